@@ -19,16 +19,16 @@ constexpr int64_t piece = 8192;
 template <class Value>
 using Row = std::vector<Value, VN_LargeAllocator<Value>>;
 
-// Corners that share a normal as a rule: those of a sector
+// Corners that normally share a normal, since they belong to one sector (mesh_sectors.h)
 struct Group {
-    int32_t vertex;       // -1: a corner of no sector, whose normal is that of the frame
-    int32_t first, count; // entries of the fan, or the corner
+    int32_t vertex;       // -1: a corner without sector, which takes its normal from the frame
+    int32_t first, count; // entries of the fan; without sector, `first` is the corner
 };
 
-// What shapes share: polygons and edges, with materials, places in textures, colours and marks
+// What shapes share: polygons and edges, with materials, texture coordinates, colours and marks
 struct Frame {
-    vn_MeshPtr mesh;      // whole, with its corners in one block
-    Row<int32_t> groupOf; // by corner
+    vn_MeshPtr mesh;      // a mesh with all arrays and all corners in one block
+    Row<int32_t> groupOf; // index in `groups`, by corner
     Row<Group> groups;
     bool hasMarks;
 };
@@ -38,7 +38,7 @@ struct Frame {
 struct vn_FoldedMesh {
     std::shared_ptr<const Frame> frame;
     Row<VN_Vector> points;
-    Row<VN_Vector> normals; // of groups, or of corners; empty: they follow from the points
+    Row<VN_Vector> normals; // by group, or by corner if areOfCorners is set; empty: computed from the points
     bool areOfCorners = false;
 };
 
@@ -183,7 +183,7 @@ static Row<VN_Vector> groupNormals(const Frame &frame, const Row<VN_Vector> &ofP
     return normals;
 }
 
-// visit(corner, its place in the frame's block), on all cores
+// Calls visit(corner, its index in the frame's block) on all cores
 template <class Visit>
 static void eachCorner(const VN_Mesh &mesh, const Frame &frame, const Visit &visit)
 {
@@ -221,7 +221,7 @@ static void foldNormals(const VN_Mesh &mesh, vn_FoldedMesh *shape)
     shape->normals = std::move(shape->areOfCorners ? ofCorners : normals);
 }
 
-// ---- To and fro
+// ---- Folding and unfolding
 
 static std::shared_ptr<const vn_FoldedMesh> fold(VN_Mesh *mesh, const VN_Mesh *like)
 {
@@ -308,13 +308,13 @@ void vn_meshTakeArrays(VN_Mesh *mesh, const vn_FoldedMesh &folded)
     const vn_MeshPtr whole = unfolded(*mesh, folded);
     whole->state = mesh->state;
     whole->frameState = mesh->frameState;
-    whole->waiting = mesh->waiting; // until the caller is done
+    whole->waiting = mesh->waiting; // vn_meshNeedEdges still needs it
     std::swap(*whole, *mesh);
     whole->waiting = nullptr;
     whole->nbVertices = whole->nbPolygons = whole->nbEdges = 0;
 }
 
-// ---- To look at one
+// ---- Reading a mesh that stays folded
 
 bool vn_areFoldedAlike(const VN_Mesh *a, const VN_Mesh *b)
 {

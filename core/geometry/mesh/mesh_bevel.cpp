@@ -1,5 +1,5 @@
-// A new mesh whose vertices are cut off: each corner there has a vertex of its own, strips join them along the
-// edges, and a polygon closes each gap.
+// Makes a new mesh whose vertices are cut off. Each corner at such a vertex gets a vertex of its own. Quadrilaterals
+// join these along the former edges, and a polygon closes the gap at each former vertex.
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +13,7 @@
 
 namespace
 {
-// A polygon's plane as X and Y
+// Maps the plane of a polygon to the XY plane and back
 struct Plane {
     float in[4][4], back[4][4];
     explicit Plane(const VN_Vector &normal)
@@ -28,8 +28,8 @@ struct Plane {
     }
 };
 
-// What a polygon's texture shows at a place within it, by mean value coordinates: they fit any polygon, also with holes, and
-// what lies evenly on it stays even.
+// Computes the texture coordinates at a place within a polygon by mean value coordinates. They work for any polygon,
+// also with holes, and reproduce linear mappings exactly.
 class TexturePlaces
 {
   public:
@@ -39,7 +39,7 @@ class TexturePlaces
   private:
     const VN_Polygon &polygon;
     const Plane &plane;
-    std::vector<VN_Vector> flat; // its corners; none where they all have one place in the texture
+    std::vector<VN_Vector> flat; // the corners in the plane; empty if all corners have the same texture coordinates
 };
 
 class Bevel
@@ -48,10 +48,10 @@ class Bevel
     Bevel(VN_Mesh *whose, float size, bool taggedOnly, bool byDistance);
     ~Bevel();
     Bevel(const Bevel &) = delete;
-    VN_Mesh *make(); // null: too many polygons
+    VN_Mesh *make(); // null: there would be too many polygons
 
   private:
-    // The new corners at the ends of an edge, of each of its polygons
+    // The new corners at both ends of an edge, for the polygons on both sides
     struct Ends {
         const VN_Node *start1 = nullptr, *start2 = nullptr, *end1 = nullptr, *end2 = nullptr;
         bool isWhole() const { return start1 && start2 && end1 && end2; }
@@ -59,7 +59,7 @@ class Bevel
         bool isEndCut() const { return end1->vertex != end2->vertex; }
     };
 
-    // Where a polygon that runs the edge this way leaves its first vertex, and reaches the second one
+    // The new corners at the start and the end of an edge, for the polygon that runs along it in this direction
     const VN_Node *&leaving(int edge)
     {
         return edge > 0 ? ends[size_t(edge)].start1 : ends[size_t(-edge)].end2;
@@ -76,10 +76,10 @@ class Bevel
     VN_Mesh *mesh;
     const float width;
     const bool isDistance;
-    std::vector<int32_t> kept; // for each vertex its new number, -1 for one that is cut
+    std::vector<int32_t> kept; // by vertex: its new number, -1 if it is cut off
     std::vector<Ends> ends;
     std::vector<VN_Vertex> vertices;
-    std::vector<VN_Polygon> polygons; // with their corners, until the mesh has them
+    std::vector<VN_Polygon> polygons; // this object owns their corners until the mesh is made
 };
 } // namespace
 
@@ -129,7 +129,7 @@ void TexturePlaces::find(const VN_Vector &place, VN_Node &corner) const
         const VN_Dvector a = toDouble(flat[size_t(i)] - at), b = toDouble(flat[size_t(next)] - at);
         const double toA = std::hypot(a.x, a.y), toB = std::hypot(b.x, b.y),
                      ahead = toA * toB + a.x * b.x + a.y * b.y;
-        if (ahead <= 1e-10 * toA * toB) { // on this side itself, or at its end
+        if (ahead <= 1e-10 * toA * toB) { // the place lies on this side or at one of its ends
             sum = u = v = 0;
             add(i, toA + toB > 0 ? toB : 1);
             add(next, toA);
@@ -153,7 +153,7 @@ void TexturePlaces::find(const VN_Vector &place, VN_Node &corner) const
     }
 }
 
-// At that distance from both edges of the corner, at its own height
+// Returns the point in the corner that is `width` away from both of its edges, at the height of the corner
 static VN_Vector offsetCorner(const Plane &plane, const VN_Vector &before, const VN_Vector &corner,
                               const VN_Vector &next, float width)
 {
@@ -174,7 +174,7 @@ static VN_Vector offsetCorner(const Plane &plane, const VN_Vector &before, const
     return result;
 }
 
-// Corners of one polygon
+// `before`, `corner` and `next` are corners of the polygon
 VN_Vector Bevel::cutCorner(int number, const Plane &plane, int before, int corner, int next) const
 {
     const VN_Polygon &polygon = mesh->polygons[number];
@@ -184,7 +184,7 @@ VN_Vector Bevel::cutCorner(int number, const Plane &plane, int before, int corne
     if (isDistance)
         return offsetCorner(plane, at(before), at(corner), at(next), width);
 
-    // Towards the middle; what lies on the border of the mesh stays on it
+    // The corner moves towards the middle of the polygon, but a corner on the border of the mesh stays on the border
     const auto isBorder = [&](int i) {
         return vn_meshEdge(mesh, polygon.nodes[i].edge).flags & VN_EDGE_BORDER;
     };
@@ -212,7 +212,7 @@ void Bevel::takePolygon(int number, VN_Polygon &to)
             const VN_Node &corner = polygon.nodes[i];
             const int before = i > first ? i - 1 : last;
             if (!corner.edge || !polygon.nodes[before].edge)
-                continue; // never linked
+                continue; // the corner isn't linked
             VN_Node &made = to.nodes[i];
             made.vertex = kept[size_t(corner.vertex)];
             made.u = corner.u;
@@ -231,7 +231,7 @@ void Bevel::takePolygon(int number, VN_Polygon &to)
     });
 }
 
-// With the texture and colours of the corners that it joins
+// Adds a polygon that takes over texture coordinates and colours from the corners that it joins
 void Bevel::addPolygon(const std::vector<const VN_Node *> &joined)
 {
     if (joined.size() < 3)
@@ -303,7 +303,8 @@ double vn_bevelLimit(const VN_Mesh *mesh, bool taggedOnly)
         const VN_Polygon &polygon = mesh->polygons[i];
         const auto at = [&](int k) { return toDouble(mesh->vertices[polygon.nodes[k].vertex].position); };
         vn_eachLoop(polygon, [&](int first, int last) {
-            // By how much both sides of a corner get shorter there, for a width of 1: the cotangent of half its angle
+            // For a bevel with width 1: by how much the corner shortens both of its sides. This is the cotangent of
+            // half its angle
             const auto shortens = [&](int k) {
                 if (taggedOnly && !(mesh->vertices[polygon.nodes[k].vertex].flags & VN_VERTEX_TAGGED))
                     return 0.0;

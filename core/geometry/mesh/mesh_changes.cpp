@@ -10,29 +10,29 @@
 #include "core/geometry/mesh/mesh_follow.h"
 #include "core/system/check.h"
 
-// One after the other; each begins with the state that the one before has led to.
+// The recorded changes of a mesh, in order. Each entry starts at the state to which the one before has led.
 struct vn_MeshChanges {
     struct Entry {
         uint64_t before;
         vn_MeshChange change;
     };
     std::vector<Entry> entries;
-    uint64_t state = 0;   // after the last one
-    uint64_t settled = 0; // in which all normals were as vn_meshSettle makes them
+    uint64_t state = 0;   // the state after the last entry
+    uint64_t settled = 0; // the last state in which vn_meshIsSettled holds
 
-    std::vector<gl::Reach> lines, lineCells; // vn_meshLineReaches
-    uint64_t linesState = 0;                 // in which they were so
+    std::vector<gl::Reach> lines, lineCells; // results of vn_meshLineReaches and vn_meshLineCells
+    uint64_t linesState = 0;                 // the state of the mesh for which they were made
 
-    vn_Numbers tagged, marked;                        // vn_meshTaggedVertices, vn_meshMarkedPolygons
-    std::pair<uint64_t, uint64_t> taggedIn, markedIn; // lookNumber and vn_meshFrameState
+    vn_Numbers tagged, marked;                        // results of vn_meshTaggedVertices and vn_meshMarkedPolygons
+    std::pair<uint64_t, uint64_t> taggedIn, markedIn; // lookNumber and vn_meshFrameState when these were made
 };
 
-// By mesh. Never destroyed: some meshes live until the process ends
+// The records of all meshes. This map is never destroyed, since some meshes live until the process ends
 static std::unordered_map<const VN_Mesh *, vn_MeshChanges> &allChanges =
     *new std::unordered_map<const VN_Mesh *, vn_MeshChanges>;
 static std::mutex allChangesLock;
 
-static thread_local uint64_t lookNumber = 0; // of the first vn_MeshMarksStay that lives; 0: none does
+static thread_local uint64_t lookNumber = 0; // number of the outermost vn_MeshMarksStay that lives; 0: none
 
 void vn_meshForgetChanges(const VN_Mesh *mesh)
 {
@@ -46,7 +46,7 @@ static vn_MeshChanges &changesOf(const VN_Mesh *mesh)
     return allChanges[mesh];
 }
 
-// Null: nothing is known
+// Returns null if there is no record for the mesh
 static vn_MeshChanges *knownChanges(const VN_Mesh *mesh)
 {
     const std::lock_guard guard(allChangesLock);
@@ -95,7 +95,7 @@ static vn_Numbers numbersOf(int count, const Test &test)
     return std::make_shared<const decltype(all)>(std::move(all));
 }
 
-// Marks stay only as long as the mesh is built as it was.
+// Returns whether the marks can't have changed since the last call. If polygons or edges were changed, they may have.
 static bool isKnownSince(std::pair<uint64_t, uint64_t> *look, VN_Mesh *mesh)
 {
     const std::pair now(lookNumber, vn_meshFrameState(mesh));
@@ -121,7 +121,7 @@ vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh)
     return known.marked;
 }
 
-// ---- Telling of them
+// ---- Recording changes
 
 vn_MeshStays::vn_MeshStays(VN_Mesh *which)
     : mesh(which), state(vn_meshState(which)), frameState(vn_meshFrameState(which))
@@ -150,7 +150,7 @@ vn_MeshChangesThere::~vn_MeshChangesThere()
 
     vn_MeshChanges &changes = changesOf(mesh);
     constexpr size_t MOST_ENTRIES = 64;
-    const size_t most = size_t(mesh->nbVertices) / 8 + 64; // more are made anew as fast as renewed
+    const size_t most = size_t(mesh->nbVertices) / 8 + 64; // with more changes, making everything anew is as fast
     makeUnique(change.vertices);
     if (changes.state != before || isEverywhere || change.vertices.size() > most)
         changes.entries.clear();
@@ -163,7 +163,7 @@ vn_MeshChangesThere::~vn_MeshChangesThere()
         changes.settled = changes.state;
 }
 
-// ---- Asking for them
+// ---- Reading changes
 
 bool vn_meshChangedSince(VN_Mesh *mesh, uint64_t state, vn_MeshChange *change)
 {
@@ -187,7 +187,7 @@ bool vn_meshChangedSince(VN_Mesh *mesh, uint64_t state, vn_MeshChange *change)
     return true;
 }
 
-// ---- Normals that have followed everything
+// ---- Normals that are up to date
 
 bool vn_meshIsSettled(VN_Mesh *mesh)
 {
@@ -197,7 +197,7 @@ bool vn_meshIsSettled(VN_Mesh *mesh)
 
 void vn_meshNoteSettled(VN_Mesh *mesh)
 {
-    // Corners of changed polygons keep their normals until somebody takes the mark away.
+    // Corners of changed polygons keep their normals until VN_POLYGON_CHANGED is cleared.
     if (!(mesh->flags & (VN_MESH_HOLDS_NORMALS | VN_MESH_CORNERS_WAIT)) && !vn_meshHasChangedPolygons(mesh))
         changesOf(mesh).settled = vn_meshState(mesh);
 }
@@ -242,9 +242,9 @@ void vn_meshSettle(VN_Mesh *mesh)
     vn_meshNoteSettled(mesh);
 }
 
-// ---- Where its lines are
+// ---- Bounding boxes of the display lines
 
-static constexpr int64_t CELLS = gl::REACH_SIZE / gl::CELL_SIZE; // in a part
+static constexpr int64_t CELLS = gl::REACH_SIZE / gl::CELL_SIZE; // number of cells in a part
 
 template <class Visit>
 static void eachCellOf(std::vector<gl::Reach> &cells, int64_t part, const Visit &visit)
@@ -273,7 +273,8 @@ static void findLineReaches(const VN_Mesh *mesh, vn_MeshChanges *changes)
     });
 }
 
-// By the numbers of the points: some may be told of a cell that only lie between its points.
+// Extends the boxes by the moved points. A cell knows only the range of its vertex numbers, so it may also be extended
+// by a point that isn't in it.
 static void moveLineReaches(const VN_Mesh *mesh, const std::vector<int32_t> &moved, vn_MeshChanges *changes)
 {
     VN_parallelFor(int64_t(changes->lines.size()), 8, [&](int64_t part, int64_t last) {

@@ -1,5 +1,5 @@
-// The cleanup of a mesh: vertices that nearly coincide become one, what has lost its area goes, polygons that lie nearly in
-// one plane are joined, and so are edges that lie nearly on one line.
+// The cleanup of a mesh. It joins vertices that nearly coincide, removes polygons without area, joins polygons that are
+// nearly coplanar, and removes vertices on nearly straight edges.
 
 #include <algorithm>
 #include <cmath>
@@ -34,8 +34,8 @@ static std::vector<VN_Vector> placesOf(const VN_Mesh *mesh)
     return places;
 }
 
-// A spatial hash: cells twice as wide as the distance, so what is near lies in the eight cells around a point's nearest
-// corner.
+// A spatial hash. Its cells are twice as wide as the distance, so all points near to a given one are in the eight cells
+// around the nearest corner of a cell.
 class PointCells
 {
   public:
@@ -59,7 +59,8 @@ class PointCells
             points[next[cells[i]]++] = int32_t(i);
     }
 
-    // look(point, squared distance) for all that are near and have lower numbers, in rising order within a cell
+    // Calls look(other, squared distance) for points with lower numbers in these cells, in ascending order within each
+    // cell
     template <class Look>
     void eachBefore(int point, Look look) const
     {
@@ -85,11 +86,12 @@ class PointCells
 
     const std::vector<VN_Vector> &places;
     double scale;
-    std::vector<uint32_t> first; // of each cell, in points
+    std::vector<uint32_t> first; // by cell: its first index in `points`
     std::vector<int32_t> points;
 };
 
-// For each open point the nearest one before it that is closer than the distance. For all others their own number
+// For each open point, finds the nearest point with a lower number that is closer than `distance`. Other points get
+// their own number
 template <class IsOpen>
 static std::vector<int32_t> findNearest(const std::vector<VN_Vector> &places, float distance, IsOpen isOpen)
 {
@@ -113,21 +115,21 @@ static std::vector<int32_t> findNearest(const std::vector<VN_Vector> &places, fl
     return nearest;
 }
 
-// Each point joins its nearest one, and goes on from the middle of all vertices that it stands for, until no two are closer than
-// the distance.
+// Joins each point to its nearest one. The joined point moves to the mean of all its vertices. This is repeated until
+// no two points are closer than `distance`.
 static vn_Groups groupAll(const VN_Mesh *mesh, float distance)
 {
     struct Point {
         VN_Vector place;
-        int32_t vertex; // one that it stands for
-        int32_t count;  // how many these are; 0: it has joined another point
+        int32_t vertex; // one of the vertices that were joined to this point
+        int32_t count;  // number of these vertices; 0: the point was itself joined to another one
         bool isMoved;
-        bool isOpen; // one before it may be near
+        bool isOpen; // a point with a lower number may be near enough
     };
     std::vector<VN_Vector> places = placesOf(mesh);
     std::vector<int32_t> nearest = findNearest(places, distance, [](size_t) { return true; });
     vn_Groups groups(places.size());
-    bool isDone = true; // where all near points coincide, none moves, and one round is enough
+    bool isDone = true; // if all near points coincide, no point moves, and one round is enough
     for (size_t i = 0; i < places.size() && isDone; ++i) {
         const auto other = size_t(nearest[i]);
         isDone = nearest[other] == nearest[i] && squaredDistance(places[i], places[other]) == 0;
@@ -144,7 +146,7 @@ static vn_Groups groupAll(const VN_Mesh *mesh, float distance)
     while (true) {
         for (size_t i = 0; i < points.size(); ++i) {
             Point &point = points[i], &other = points[size_t(nearest[i])];
-            point.isOpen = &other != &point; // it stays open when the other one has joined a third
+            point.isOpen = &other != &point; // it stays open if the other point was joined to a third one
             if (!point.isOpen || other.count == 0)
                 continue;
             groups.join(other.vertex, point.vertex);
@@ -155,7 +157,7 @@ static vn_Groups groupAll(const VN_Mesh *mesh, float distance)
             other.count += std::exchange(point.count, 0);
         }
 
-        // Moved points come last, since each one looks at those before it.
+        // Moved points are put last, since each point looks only at those before it.
         std::vector<Point> left, moved;
         bool isAnyOpen = false;
         for (Point &point : points)
@@ -174,7 +176,7 @@ static vn_Groups groupAll(const VN_Mesh *mesh, float distance)
     }
 }
 
-// A whole row of short edges becomes one point.
+// Joins the ends of short edges, so that a whole row of short edges becomes one point.
 static vn_Groups groupNeighbours(const VN_Mesh *mesh, float distance)
 {
     vn_Groups groups(size_t(mesh->nbVertices));
@@ -194,7 +196,7 @@ static void joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
     vn_Groups near = neighboursOnly ? groupNeighbours(mesh, distance) : groupAll(mesh, distance);
     std::vector<std::vector<int32_t>> groups;
     std::vector<int32_t> groupOf(size_t(count), -1),
-        becomes(size_t(count), -1); // a group by its first vertex
+        becomes(size_t(count), -1); // groupOf: the group of each first vertex; becomes: the new vertex
     for (int i = 0; i < count; ++i)
         if (const int32_t first = near.leader(i); first != i) {
             if (groupOf[size_t(first)] < 0) {
@@ -247,10 +249,10 @@ static void joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
         }
 }
 
-// ---- Polygons that have lost their area
+// ---- Polygons without area
 
-// Corners that stand still or lead out and back go. Contours of fewer than three go with them, and all holes with the
-// outer one
+// Removes corners that repeat the vertex before, and spikes. Loops with fewer than three corners left are removed; if
+// that is the outer contour, all its holes are, too
 static void repairCorners(VN_Polygon &polygon)
 {
     std::vector<VN_Node> kept;
@@ -262,7 +264,7 @@ static void repairCorners(VN_Polygon &polygon)
             if (loop[i].vertex == loop[before].vertex) {
                 loop.erase(loop.begin() + ptrdiff_t(i));
             } else if (loop.size() > 2 && loop[before].vertex == loop[next].vertex) {
-                // The spike, and the second corner at its foot
+                // Removes the tip of the spike and the second corner at its foot
                 loop.erase(loop.begin() + ptrdiff_t(std::max(i, next == 0 ? before : next)));
                 loop.erase(loop.begin() + ptrdiff_t(next == 0 ? before : i));
             } else {
@@ -287,7 +289,7 @@ static void repairCorners(VN_Polygon &polygon)
     }
 }
 
-// The last polygon takes the place of one that goes.
+// Removes polygons. The last polygon moves to the place of each removed one.
 template <class IsDead>
 static void dropPolygons(VN_Mesh *mesh, IsDead isDead)
 {
@@ -302,10 +304,10 @@ static void dropPolygons(VN_Mesh *mesh, IsDead isDead)
     }
 }
 
-// ---- Polygons that lie nearly in one plane
+// ---- Polygons that are nearly coplanar
 
-// Groups of polygons that become one. Each has the place of one of them; the last one's place is given to whoever
-// leaves his
+// Joins groups of polygons. Each group takes the array place of one of its polygons. When two groups unite, the last
+// group moves to the place that becomes free
 class PolygonJoiner
 {
   public:
@@ -344,9 +346,9 @@ class PolygonJoiner
   private:
     struct Group {
         int32_t leader, place;
-        VN_Dvector area; // along the normal, twice as long as the area
+        VN_Dvector area; // the area vector: along the normal, and twice as long as the area
         int nbCorners;
-        std::vector<int32_t> polygons, barred; // with whom it shares an edge that must stay
+        std::vector<int32_t> polygons, barred; // barred: polygons behind edges that must stay
     };
 
     VN_Dvector areaOf(const VN_Polygon &polygon) const
@@ -363,16 +365,17 @@ class PolygonJoiner
         return sum;
     }
 
-    // Its mark shows something. Booleans leave hard edges in planes, too, where nothing does.
+    // Returns whether the edge must stay because its mark has a visible effect. Booleans also leave hard edges between
+    // coplanar polygons, where these have none.
     bool isWanted(const VN_Edge &edge) const
     {
-        constexpr double flat = 0.999998; // a tenth of a degree
+        constexpr double flat = 0.999998; // cosine of a tenth of a degree
         const VN_Dvector &a = groups[size_t(edge.polygon1)].area, &b = groups[size_t(edge.polygon2)].area;
         return (edge.flags & VN_EDGE_VISIBLE) ||
                ((edge.flags & VN_EDGE_HARD_BY_HAND) && dot(a, b) < flat * length(a) * length(b));
     }
 
-    // Texture coordinates and colours go on across the edge
+    // Returns whether texture coordinates and colours are continuous across the edge
     bool cornersMatch(int number) const
     {
         const VN_Edge &edge = vn_meshEdge(mesh, number);
@@ -387,7 +390,7 @@ class PolygonJoiner
 
     bool mayJoin(const Group &a, const Group &b)
     {
-        constexpr int mostCorners = 65535; // in files
+        constexpr int mostCorners = 65535; // the limit of the file format
         const double sizes = length(a.area) * length(b.area);
         if (!(sizes > 0) || dot(a.area, b.area) <= double(cosine) * sizes ||
             mesh->polygons[a.polygons[0]].material != mesh->polygons[b.polygons[0]].material ||
@@ -448,7 +451,7 @@ class PolygonJoiner
         std::copy_n(made.begin(), mesh->nbPolygons, mesh->polygons);
     }
 
-    // A group that touches itself may come out as several polygons.
+    // Writes the joined polygon of a group. A group that touches itself may give several polygons.
     void writeGroup(const Group &group, const std::vector<VN_Dvector> &places, VN_Polygon &made,
                     std::vector<VN_Polygon> &apart)
     {
@@ -496,13 +499,14 @@ class PolygonJoiner
     VN_Mesh *mesh;
     float cosine;
     vn_Groups members;
-    std::vector<Group> groups; // by the polygon that leads them; the others are empty
-    std::vector<int32_t> at;   // the group in each place
+    std::vector<Group> groups; // by leading polygon; the entries of other polygons are empty
+    std::vector<int32_t> at;   // the group at each place of the new array
 };
 
-// ---- What users have set of edges
+// ---- Edge marks set by users
 
-// By the corners, which may have other vertices by now than the edges
+// Unlinks the mesh and returns the marks. Each side is described by the present vertices of its corners, which may have
+// changed since the mesh was linked
 static std::vector<vn_MarkedSide> unlink(VN_Mesh *mesh)
 {
     std::vector<vn_MarkedSide> marked;
@@ -523,7 +527,8 @@ static std::vector<vn_MarkedSide> unlink(VN_Mesh *mesh)
 
 // ---- Vertices on nearly straight lines
 
-// Those between two polygons; on a border they stay, and where a mark of the edge ends.
+// Removes vertices on straight lines between two polygons. Vertices on a border stay, and those where an edge mark
+// ends.
 static void dropStraightVertices(VN_Mesh *mesh, float cosine)
 {
     for (int v = 0; v < mesh->nbVertices; ++v) {
@@ -548,7 +553,7 @@ static void dropStraightVertices(VN_Mesh *mesh, float cosine)
     }
 }
 
-// Those that no polygon has; the rest keep their order.
+// Removes vertices without polygons; the others keep their order.
 static void dropUnusedVertices(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked)
 {
     std::vector<int32_t> number(size_t(mesh->nbVertices), -1);
@@ -572,7 +577,7 @@ static void dropUnusedVertices(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked
     mesh->nbVertices = count;
 }
 
-// ---- All of it
+// ---- The whole cleanup
 
 void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVertices, int mergePolygons,
                        int neighboursOnly)
@@ -621,13 +626,14 @@ void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)
     const float largest = std::max({size.x, size.y, size.z});
     const float farthest = std::max({-low.x, -low.y, -low.z, high.x, high.y, high.z});
 
-    // A small surface far from its origin is known less well.
+    // The positions of a small surface far from the origin are less exact.
     constexpr float part = 1e-5f, rounding = 1e-6f, most = 0.001f;
     const float distance = std::min(most, std::max(part * largest, rounding * farthest));
     if (!(distance > 0))
         return;
 
-    // The cleanup joins each vertex to its nearest one, which would leave some over: so all go to one place before.
+    // The cleanup joins each vertex only to its nearest one, and so might miss some. So near vertices are moved to the
+    // same place first.
     const std::vector<VN_Vector> places = placesOf(mesh);
     const PointCells cells(places, distance);
     std::vector<int32_t> first(size_t(mesh->nbVertices));

@@ -1,4 +1,5 @@
-// No program here calls this: it is for effects. Polygons are cut for the screen and renders in mesh_triangulate.cpp.
+// Cuts polygons into convex ones. This program doesn't call it itself, but effects do. For display and renders,
+// mesh_triangulate.cpp cuts polygons.
 
 #include <algorithm>
 #include <cfloat>
@@ -12,10 +13,10 @@
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 
-// A greedy partition: from the corners that bend inwards the longest convex run is cut off, again and again; then
-// neighbouring pieces are joined wherever that stays convex.
+// A greedy partition: starting from the reflex corners, the longest convex run is cut off again and again. Then
+// neighbouring pieces are joined wherever the result is convex.
 
-using Chain = std::vector<int>; // points of a closed contour
+using Chain = std::vector<int>; // indexes of the points of a closed contour
 
 // ---- Convex runs
 
@@ -38,7 +39,7 @@ struct ConvexCutter {
     int size() const { return int(chain.size()); }
     const VN_Vector &at(int i) const { return points[size_t(chain[size_t((i % size() + size()) % size())])]; }
 
-    // the first from `start` on, -1 for none
+    // Returns the first reflex corner from `start` on, or -1
     int nextInwardCorner(int start) const
     {
         for (int i = start; i < size(); ++i)
@@ -47,8 +48,9 @@ struct ConvexCutter {
         return -1;
     }
 
-    // Closed by the chord from its last to its first corner, which must not meet the rest of the contour. A bridge to
-    // a hole may begin at either corner: then it must not lead into the run
+    // Returns whether a run is convex when the chord from its last to its first corner closes it. The chord must not
+    // cross the rest of the contour. If one of the two corners is the end of a bridge to a hole, the bridge must not
+    // lead into the run
     bool isConvexRun(int start, int length) const
     {
         for (int i = 0; i < length; ++i)
@@ -72,8 +74,8 @@ struct ConvexCutter {
     Chain take(Run run);
 };
 
-// Where a corner could be cut from both sides, the run ends at the corner nearest to its bisector: both pieces come
-// out well shaped.
+// If a corner could be cut from both sides, the run ends at the corner nearest to its bisector, so that both pieces are
+// well shaped.
 int ConvexCutter::trimmedLength(Run run, int corner) const
 {
     const auto direction = [&](int to) {
@@ -118,7 +120,7 @@ ConvexCutter::Run ConvexCutter::longestRun() const
     return best;
 }
 
-// Cuts the run off; its first and last corner stay in the contour too.
+// Cuts off the run and returns it. Its first and last corner also stay in the contour.
 Chain ConvexCutter::take(Run run)
 {
     Chain piece, rest;
@@ -139,13 +141,13 @@ Chain ConvexCutter::take(Run run)
 // ---- Pieces
 
 struct PieceEdge {
-    int from, to;          // as the first piece runs it
-    int piece, other = -1; // the second runs it backwards
+    int from, to;          // in the direction of the first piece
+    int piece, other = -1; // the second piece runs along it in the opposite direction
 };
 
 struct Partition {
     const std::vector<VN_Vector> &points;
-    std::vector<Chain> pieces; // empty: joined to another
+    std::vector<Chain> pieces; // a piece that was joined to another one is empty
     std::vector<PieceEdge> edges;
     std::map<std::pair<int, int>, size_t> edgeAt;
 
@@ -195,7 +197,7 @@ bool Partition::join(PieceEdge edge)
     return true;
 }
 
-// Empty when a hole can't be reached
+// Returns no pieces if a hole can't be reached
 static std::vector<Chain> cutConvex(const std::vector<VN_Vector> &points, Chain contour)
 {
     if (contour.size() < 3 || !vn_joinHoles(points.data(), contour))
@@ -216,7 +218,7 @@ static std::vector<Chain> cutConvex(const std::vector<VN_Vector> &points, Chain 
         if (const PieceEdge &edge = partition.edges[i]; edge.other != -1 && edge.other != edge.piece)
             partition.join(edge);
 
-    std::reverse(partition.pieces.begin(), partition.pieces.end()); // the newest first
+    std::reverse(partition.pieces.begin(), partition.pieces.end()); // the last piece comes first
     std::erase_if(partition.pieces, [](const Chain &piece) { return piece.empty(); });
     return std::move(partition.pieces);
 }

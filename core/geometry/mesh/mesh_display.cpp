@@ -6,11 +6,11 @@
 #include "core/geometry/mesh/mesh_follow.h"
 #include "core/system/alloc.h"
 
-// Sparse display: true for the edges that reach no vertex which earlier ones haven't reached
+// For the sparse display: finds edges that can be left out, since all their vertices are reached by other edges
 static std::vector<bool> findSpareEdges(const VN_Mesh *mesh)
 {
     std::vector<bool> spare(size_t(mesh->nbEdges) + 1, true), reached(size_t(mesh->nbVertices), false);
-    // First the edges that reach two such vertices, then those that reach one.
+    // The first round takes edges that reach two new vertices, the second those that reach one.
     for (const int wanted : {2, 1})
         for (int e = 1; e <= mesh->nbEdges; ++e) {
             const size_t vertex1 = size_t(vn_meshEdge(mesh, e).vertex1),
@@ -38,7 +38,7 @@ void VN_meshOptimizeDisplay(VN_Mesh *mesh)
     if (!mesh->edges || mesh->nbEdges <= 0)
         return;
 
-    // Each edge adds one vertex, or a line's start, end and -1.
+    // This is enough: each edge adds one vertex, or the start, end and -1 of a new line.
     int32_t *line = static_cast<int32_t *>(VN_malloc(size_t(mesh->nbEdges) * 3 * sizeof(int32_t)));
     if (!line)
         return;
@@ -46,8 +46,8 @@ void VN_meshOptimizeDisplay(VN_Mesh *mesh)
     std::vector<bool> drawn = mesh->flags & VN_MESH_SPARSE_WIRE
                                   ? findSpareEdges(mesh)
                                   : std::vector<bool>(size_t(mesh->nbEdges) + 1);
-    drawn[0] = true; // no edge
-    // Entries in front of next[v] are drawn: a pole is passed many times.
+    drawn[0] = true; // number 0 is no edge
+    // Entries of a fan before next[v] are drawn already. Without it, a pole would be searched again and again.
     std::vector<int32_t> next(size_t(mesh->nbVertices), 0);
     const auto takeEdge = [&](int from) {
         const VN_Vertex &vertex = mesh->vertices[from];
@@ -62,7 +62,8 @@ void VN_meshOptimizeDisplay(VN_Mesh *mesh)
         return -1;
     };
 
-    // Lines end when they have come far, so that those drawn one after the other share points that are near the processor.
+    // A line ends when its vertex numbers are far from its start. So lines that are drawn one after the other share
+    // points in the processor's cache.
     constexpr int FAR = 1 << 13;
     size_t count = 0;
     for (int start = 0; start < mesh->nbVertices; ++start) {

@@ -8,13 +8,14 @@
 #include "core/geometry/point_numbers.h"
 #include "core/system/vector_operators.h"
 
-// ---- Polygons that go
+// ---- Removing polygons
 
-// The last one takes the number of each. From the highest down, so that none of those to come moves
+// Removes polygons. The last polygon takes the number of each removed one. Going from the highest number down keeps the
+// numbers of those still to be removed valid
 static void removePolygons(VN_Mesh *mesh, std::vector<int> numbers)
 {
     std::sort(numbers.rbegin(), numbers.rend());
-    std::unordered_map<int, int> moved; // who has this number now, where it isn't the one of before
+    std::unordered_map<int, int> moved; // for numbers that were reused: the former number of the polygon there
     const auto former = [&](int number) {
         const auto found = moved.find(number);
         return found == moved.end() ? number : found->second;
@@ -31,7 +32,7 @@ static void removePolygons(VN_Mesh *mesh, std::vector<int> numbers)
     }
 }
 
-// The later ones move up.
+// Removes polygons and keeps the order of the others.
 static void removePolygonsInOrder(VN_Mesh *mesh, std::initializer_list<int> numbers)
 {
     std::vector<int32_t> becomes(size_t(mesh->nbPolygons), 0);
@@ -65,7 +66,8 @@ static void removePolygonsInOrder(VN_Mesh *mesh, std::initializer_list<int> numb
 
 // ---- Vertices
 
-// Empty: the outside has fewer than three left. A hole may shrink to a slit of two
+// Returns the corners of a polygon without a vertex. Empty: the outer contour would have fewer than three corners. A
+// hole may be left with two
 static std::vector<VN_Node> cornersWithout(const VN_Polygon &polygon, int vertex)
 {
     std::vector<VN_Node> kept;
@@ -92,21 +94,21 @@ static std::vector<VN_Node> cornersWithout(const VN_Polygon &polygon, int vertex
 
 static std::vector<int> polygonsAround(const VN_Mesh *mesh, int vertex)
 {
-    std::vector<int> around; // also those that could never be linked
+    std::vector<int> around; // includes polygons that aren't linked
     for (int i = 0; i < mesh->nbPolygons; ++i)
         if (vn_polygonCorner(mesh->polygons[i], vertex))
             around.push_back(i);
     return around;
 }
 
-// Above 0: c is on the left of the way from a to b
+// Positive if c is on the left of the line from a to b
 static double side(const VN_Vector &a, const VN_Vector &b, const VN_Vector &c)
 {
     return (double(b.x) - a.x) * (double(c.y) - a.y) - (double(b.y) - a.y) * (double(c.x) - a.x);
 }
 
-// Without the vertex a polygon loses the triangle between this corner and its neighbours where it bends left, and gains it
-// where it bends right. False: another corner lies in there
+// Without this corner, the polygon loses or gains the triangle between the corner and its neighbours. Returns false if
+// another corner lies in this triangle
 static bool changesOnlyItself(const VN_FlatPolygon &flat, int before, int corner, int next)
 {
     const VN_Vector &a = flat.points[size_t(before)], &b = flat.points[size_t(corner)],
@@ -123,7 +125,7 @@ static bool crosses(const VN_Vector &a, const VN_Vector &b, const VN_Vector &c, 
     return side(a, b, c) * side(a, b, d) < 0 && side(c, d, a) * side(c, d, b) < 0;
 }
 
-// The way past the vertex may cross an edge that the one over it doesn't.
+// Returns false if the new edge past the vertex crosses an edge that the old edges didn't cross.
 static bool leavesASoundOutline(const VN_FlatPolygon &flat, int before, int corner, int next)
 {
     const VN_Vector &a = flat.points[size_t(before)], &b = flat.points[size_t(corner)],
@@ -144,9 +146,9 @@ bool vn_mayRemoveVertex(const VN_Mesh *mesh, int vertex)
     for (const int number : polygonsAround(mesh, vertex)) {
         const VN_Polygon &polygon = mesh->polygons[number];
         if (cornersWithout(polygon, vertex).empty() || !flat.lay(mesh, polygon))
-            continue; // it goes
+            continue; // the polygon will be removed
         const bool isPlain =
-            flat.points.size() == flat.indices.size(); // no hole, nor an edge that leads to one
+            flat.points.size() == flat.indices.size(); // neither holes nor edges that lead to them
         const auto isGood = isPlain ? leavesASoundOutline : changesOnlyItself;
         const bool isSound = vn_eachLoop(polygon, [&](int first, int last) {
             for (int i = first; i <= last; ++i)
@@ -186,7 +188,7 @@ void vn_removeVertexFromMesh(VN_Mesh *mesh, int vertex)
 
 namespace
 {
-// The loops of a polygon, each a row of whole corners
+// The corners of a polygon, loop by loop
 using Loops = std::vector<std::vector<VN_Node>>;
 
 struct Place {
@@ -214,7 +216,7 @@ std::vector<VN_Node> joinLoops(const Loops &loops)
     return nodes;
 }
 
-// The corner that an edge leaves, in this direction
+// Finds the corner where the polygon starts to run along an edge, in the direction of its sign
 Place findRun(const Loops &loops, int edge)
 {
     for (size_t loop = 0; loop < loops.size(); ++loop)
@@ -225,7 +227,7 @@ Place findRun(const Loops &loops, int edge)
     return {0, 0};
 }
 
-// Above 0: it turns left, seen from where the normal points to
+// Positive if the loop turns left, seen from the side to which the normal points
 double areaOf(const VN_Mesh *mesh, const std::vector<VN_Node> &loop, const VN_Vector &normal)
 {
     VN_Dvector sum = {0, 0, 0};
@@ -235,7 +237,7 @@ double areaOf(const VN_Mesh *mesh, const std::vector<VN_Node> &loop, const VN_Ve
     return dot(sum, toDouble(normal));
 }
 
-// The corners of a loop from one on, round to where it began
+// Rotates a loop so that it begins at the corner `start`
 std::vector<VN_Node> turned(std::vector<VN_Node> loop, size_t start)
 {
     std::rotate(loop.begin(), loop.begin() + ptrdiff_t(start % loop.size()), loop.end());
@@ -243,7 +245,7 @@ std::vector<VN_Node> turned(std::vector<VN_Node> loop, size_t start)
 }
 } // namespace
 
-// Two loops become one where one runs an edge and the other one runs it backwards.
+// Joins two loops that run along the same edge in opposite directions. `run` and `back` are the corners where they do.
 static std::vector<VN_Node> spliced(const std::vector<VN_Node> &loop, size_t run,
                                     const std::vector<VN_Node> &other, size_t back)
 {
@@ -254,7 +256,7 @@ static std::vector<VN_Node> spliced(const std::vector<VN_Node> &loop, size_t run
     return whole;
 }
 
-// The polygon lies on both sides. A loop that runs there and back falls apart into two.
+// For an edge with the same polygon on both sides. If one loop runs along it there and back, this loop splits in two.
 static Loops withoutBridge(const VN_Mesh *mesh, const VN_Polygon &polygon, int edge)
 {
     Loops loops = takeLoops(polygon);
@@ -266,7 +268,7 @@ static Loops withoutBridge(const VN_Mesh *mesh, const VN_Polygon &polygon, int e
         return loops;
     }
 
-    const std::vector<VN_Node> loop = turned(loops[there.loop], there.corner + 1); // ends with the way there
+    const std::vector<VN_Node> loop = turned(loops[there.loop], there.corner + 1); // the edge is now its last side
     const size_t split = (back.corner + loop.size() - there.corner - 1) % loop.size();
     std::vector<VN_Node> far(loop.begin(), loop.begin() + ptrdiff_t(split));
     std::vector<VN_Node> near(loop.begin() + ptrdiff_t(split) + 1, loop.end() - 1);
@@ -281,7 +283,7 @@ static Loops withoutBridge(const VN_Mesh *mesh, const VN_Polygon &polygon, int e
     return loops;
 }
 
-// One polygon lies outside of the edge, or fills a hole of the other one.
+// For an edge between two polygons. If the edge belongs to a hole of one of them, the other polygon fills that hole.
 static Loops joined(const VN_Polygon &polygon1, const VN_Polygon &polygon2, int edge)
 {
     Loops kept = takeLoops(polygon2), other = takeLoops(polygon1);
@@ -297,7 +299,7 @@ static Loops joined(const VN_Polygon &polygon1, const VN_Polygon &polygon2, int 
     return kept;
 }
 
-// The loops of what an edge with polygons on both sides leaves; none: it isn't enough for a polygon
+// Returns the loops of the polygon that is left without the edge, or none if too few corners are left
 static Loops loopsWithout(const VN_Mesh *mesh, int number)
 {
     const VN_Edge &edge = vn_meshEdge(mesh, number);
@@ -311,7 +313,8 @@ static bool isBorder(const VN_Edge &edge)
     return edge.polygon1 == -1 || edge.polygon2 == -1;
 }
 
-// Polygons that bend sharply fold over when they are seen as one, and an outside may cross itself already.
+// Refuses if the joined polygon would have a hole outside of its contour. Polygons that bend sharply can overlap when
+// they are flattened, and a contour may already cross itself.
 bool vn_mayRemoveEdge(const VN_Mesh *mesh, int number)
 {
     number = abs(number);

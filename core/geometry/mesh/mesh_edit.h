@@ -15,8 +15,8 @@
 
 struct vn_FoldedMesh;
 
-// What the mesh tools share: they change a mesh piece by piece and keep it linked, as mesh.h tells. Numbers of
-// vertices, polygons and edges change only where it says so.
+// Functions for the mesh tools, which change a mesh step by step and keep it linked (mesh.h). The numbers of vertices,
+// polygons and edges change only where a comment says so.
 
 struct vn_MeshDisposer {
     void operator()(VN_Mesh *mesh) const { VN_meshDispose(&mesh); }
@@ -30,7 +30,7 @@ inline bool vn_meshHasVertex(const VN_Mesh *mesh, int vertex)
     return vertex >= 0 && vertex < mesh->nbVertices;
 }
 
-// Calls visit(first, last) for each closed loop of corners, the last included, until one answers false.
+// Calls visit(first, last) for each loop, with its first and its last corner, until a call returns false.
 template <class Visit>
 bool vn_eachLoop(const VN_Polygon &polygon, Visit visit)
 {
@@ -44,7 +44,7 @@ bool vn_eachLoop(const VN_Polygon &polygon, Visit visit)
     return true;
 }
 
-// the first corner of a polygon at that vertex, null for none
+// Returns the first corner of a polygon at that vertex, or null
 inline VN_Node *vn_polygonCorner(const VN_Polygon &polygon, int vertex)
 {
     for (int i = 0; i < polygon.nbNodes; ++i)
@@ -58,7 +58,8 @@ inline bool vn_meshHasCornersInBlock(const VN_Mesh *mesh, const VN_Polygon &poly
     return polygon.nodes >= mesh->corners && polygon.nodes < mesh->corners + mesh->nbCorners;
 }
 
-// Frees them, in a block or not. The polygon has none then, the vertex no neighbours
+// Free the corners of a polygon or the fan of a vertex, whether or not they are in a block. The record has none
+// afterwards
 inline void vn_meshFreeCorners(const VN_Mesh *mesh, VN_Polygon &polygon)
 {
     if (!vn_meshHasCornersInBlock(mesh, polygon))
@@ -77,167 +78,170 @@ inline void vn_meshFreeFan(const VN_Mesh *mesh, VN_Vertex &vertex)
     vertex.neighbors = nullptr;
     vertex.nbNeighbors = 0;
 }
-void vn_meshDisposePolygons(VN_Mesh *mesh); // all, with their array
+void vn_meshDisposePolygons(VN_Mesh *mesh); // frees all polygons and their array
 
-// As VN_vertexAllocate and VN_polygonAllocate, for those who fill them all at once: they aren't cleared
+// Like VN_vertexAllocate and VN_polygonAllocate, but without zeroing, for callers that fill in every record
 VN_Vertex *vn_vertexRoom(int count);
 VN_Polygon *vn_polygonRoom(int count);
 
-// unit, zero when degenerate; the polygon needn't be in the mesh yet
+// Computes the unit normal, or 0 for a degenerate polygon. The polygon needn't be in the mesh yet
 VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon);
 
 // ---- Links between vertices, edges and polygons
 
-// 0: no such polygon, or a corner can't be linked, since another polygon runs one of its edges the same way.
-// The corners before that one stay linked
+// Links a polygon. Returns 0 if there is no such polygon, or if a corner can't be linked since another polygon runs
+// along one of its edges in the same direction. The corners before that one stay linked
 int vn_meshInsertIPolygon(VN_Mesh *mesh, int polygon);
 
-// All polygons of a mesh without links, on all cores: as the function above would link them one by one. False: nothing is
-// linked, as some polygon needs to be looked at by itself
+// Links all polygons of an unlinked mesh on all cores, with the same result as vn_meshInsertIPolygon for each of them.
+// Returns false and links nothing if a polygon needs special treatment
 bool vn_meshLinkAll(VN_Mesh *mesh);
 
-int vn_meshLinkPolygons(VN_Mesh *mesh); // that way, or else one by one. 0: some can't be
+int vn_meshLinkPolygons(VN_Mesh *mesh); // vn_meshLinkAll, or if that fails, one by one. 0: some couldn't be linked
 
-// What a file tells of the edges
+// Edges as a file stores them
 struct vn_StoredEdge {
     int32_t vertex1, vertex2;
     uint16_t flags;
 };
 struct vn_StoredEdges : std::vector<vn_StoredEdge, VN_LargeAllocator<vn_StoredEdge>> {
-    bool arePlain = false; // there are only borders to mark, and nobody needs their numbers: the row is empty
+    bool arePlain = false; // no flags but borders, and edge numbers don't matter: the array is then empty
     std::shared_ptr<const vn_FoldedMesh>
-        folded; // all of the mesh is still to be made (folded_mesh.h); mostly null
+        folded; // if not null, all arrays of the mesh still have to be made (folded_mesh.h)
 };
-void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored); // they get its numbers, too
+void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored); // gives edges the stored flags and numbers
 
-// Links it, and numbers and marks its edges so. That can wait until somebody needs them (vn_meshNeedLinks) where it is sure
-// to go well: what is wrong with a mesh is told at once
+// Links the mesh and gives its edges the stored numbers and flags. With `canWait` this is left to vn_meshNeedLinks if
+// it is sure to succeed; faults of a mesh are always reported at once
 void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait);
 
-void vn_meshNeedEdges(const VN_Mesh *mesh); // vn_meshNeedLinks, but normals go on waiting
+void vn_meshNeedEdges(const VN_Mesh *mesh); // like vn_meshNeedLinks, but doesn't compute normals
 
-// What users have set of an edge. A mesh that is made anew of another one gets it back
+// A side of a polygon whose edge has marks set by the user, to restore them when the mesh is linked anew
 struct vn_MarkedSide {
-    int32_t from, to; // vertices
-    uint16_t marks;   // of VN_EDGE_SET_BY_USER
+    int32_t from, to; // vertex numbers
+    uint16_t marks;   // flags of VN_EDGE_SET_BY_USER
 };
-void vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked); // corners keep their normals
+void vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked); // keeps the corner normals
 
-// corner c of the polygon, whose loop runs a, c, b: signed edge from c to b, 0 refused
+// Links corner c of the polygon, whose loop runs a, c, b. Returns the signed edge from c to b, or 0 if refused
 int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b);
 int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a,
-                        int b);                             // deletes edges left without polygon
-int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to); // signed, 0 none
+                        int b);                             // also deletes edges that have no polygon left
+int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to); // returns the signed edge, or 0
 
-// While it is set, what the thread links is no model of the user, who isn't told its faults. = false
+// True while this thread links temporary meshes: their faults aren't reported to the user. False by default
 extern thread_local bool vn_meshIsTemporary;
 
-// While one lives, polygons that run an edge the same way are counted. The thread's outermost one tells the first, and how
-// many there are
+// While an object of this class lives, collisions of polygons that run along an edge in the same direction are only
+// counted. The outermost object of the thread reports the first one and the number when it is destroyed
 struct vn_CollisionsTold {
     vn_CollisionsTold();
     ~vn_CollisionsTold();
     vn_CollisionsTold(const vn_CollisionsTold &) = delete;
 };
 
-// Its number, 0 without memory. The first polygon runs it forwards; the fans of its ends are the caller's
+// Makes an edge and returns its number, or 0 without memory. polygon1 runs along it forwards. The caller updates the
+// fans of both ends
 int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int polygon2);
 
-// Takes a polygon out of edges and fans; 0 failed. compress 1: out of the array too, the last polygon takes its
-// number
+// Unlinks a polygon; 0: failed. compress 1: also removes it from the array, and the last polygon takes its number
 int meshRemoveIPolygon(VN_Mesh *mesh, int polygon, int compress);
 
-void vn_meshUnlink(VN_Mesh *mesh); // frees all edges and fans, for VN_meshUpdate
+void vn_meshUnlink(VN_Mesh *mesh); // frees all edges and fans, so that VN_meshUpdate can be called
 
-// After corners were given other vertices all over the mesh: links it anew. Edges keep what the user set of them, and
-// corners their normals. Display and lists are left to the caller
+// Links the mesh anew after many corners were given other vertices. Edges keep the user's marks, and corners keep their
+// normals. The caller updates display lines and lists
 void vn_meshRelink(VN_Mesh *mesh);
-void vn_meshDisposeEdges(VN_Mesh *mesh); // edges only
-void vn_meshDelete(VN_Mesh *mesh);       // frees all it owns, the record stays and is empty
+void vn_meshDisposeEdges(VN_Mesh *mesh); // frees only the edges
+void vn_meshDelete(VN_Mesh *mesh);       // frees all that the mesh owns; the record stays and is empty
 
-// ---- Numbers. The two for vertices write VN_gblIndex when it is set
+// ---- Removing and adding records. If VN_gblIndex is set, functions that remove vertices write the new numbers into it
 
-// The last one takes the number of the one that goes, a polygon that is unlinked or a vertex without polygons and edges.
+// Remove an unlinked polygon, or a vertex without polygons and edges. The last one takes its number.
 void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int polygon);
 void vn_meshCompressVerticesArray(VN_Mesh *mesh, int vertex);
 
-void vn_meshDropIsolatedVertices(VN_Mesh *mesh); // those without neighbours; the rest keep order
+void vn_meshDropIsolatedVertices(VN_Mesh *mesh); // removes vertices without polygons; the others keep their order
 
-// That many empty ones behind the last. The first one's number, -1 without memory. Lists of selected polygons
-// point at the old place of both: VN_meshUpdatePolygonLists makes them anew
+// Add empty records at the end. Return the number of the first one, or -1 without memory. The arrays may move, so call
+// VN_meshUpdatePolygonLists afterwards, since the lists of selected polygons point into them
 int vn_meshAppendVertices(VN_Mesh *mesh, int count);
 int vn_meshAppendPolygons(VN_Mesh *mesh, int count);
 
 // ---- Selected polygons
 
-// Marks the polygons whose vertices all have one of these flags as changed, and no others. 1: there are some
+// Sets VN_POLYGON_CHANGED on the polygons whose vertices all have one of these flags, and clears it on others. 1: there
+// are such polygons
 int VN_meshTagPolygonByVertex(VN_Mesh *mesh, int flags);
 int meshSelectPolygonByVertex(
-    VN_Mesh *mesh); // selects those whose vertices are all tagged; the others stay. 1: some
+    VN_Mesh *mesh); // selects polygons whose vertices are all tagged, besides those already selected. 1: there are some
 
 int VN_meshCntList(__VN_MeshListNode **list);
 void VN_meshConcatList(__VN_MeshListNode **list, __VN_MeshListNode *other);
 
-// data of the first entry whose data begin with this int32_t
+// Returns the data of the first entry whose data begin with this number
 void *VN_meshFindVertex(__VN_MeshListNode **list, int32_t key);
 
-// entries for the selection, without frames; pass empty lists
+// Adds entries for the selected polygons and their vertices, without frames. Pass empty lists
 void VN_meshGetSelPolInfo(__VN_MeshListNode **polygons, __VN_MeshListNode **vertices, VN_Mesh *mesh);
-void VN_meshGetSelPolCoordSys(__VN_MeshListNode **polygons, VN_Mesh *mesh); // the frames
+void VN_meshGetSelPolCoordSys(__VN_MeshListNode **polygons, VN_Mesh *mesh); // sets the frames of the entries
 
-// of a group: an axis along one of its edges, the mean normal, z, the middle of the centroids
+// Gives the frame of a group of polygons: x along one of the edges, y the mean normal, z, and the mean of the centroids
 void vn_meshGroupFrame(__VN_MeshListNode *group, VN_Mesh *mesh, float frame[4][4]);
 
-// new lists with the old frames, which polygon tools have moved; both may be the same mesh
+// Makes new lists for `to`, but with the frames of `from`, which polygon tools have moved. Both may be the same mesh
 void VN_meshCopyPolygonLists(VN_Mesh *from, VN_Mesh *to);
 
-// x along the first edge, the normal, z, the centroid
+// Gives the frame of a polygon: x along the first edge, y the normal, z, and the centroid
 void getPolyCoordSystem(VN_Polygon *polygon, VN_Mesh *mesh, float frame[4][4]);
 
-// New list of the polygons that share a vertex with this one and are neither walked nor reached yet. They are
-// reached now
+// Returns a new list of the polygons that share a vertex with this one and are neither walked nor reached yet, and
+// marks them as reached
 __VN_MeshListNode *getPolygonNeighbors(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly);
 
-// adds all that hang together with it through shared vertices, itself first: walked
+// Adds the polygon, and all others that are connected with it through shared vertices, to `group` and marks them as
+// walked
 void getConnectedPolygons(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly, __VN_MeshListNode **group);
-void clearTagMark(__VN_MeshListNode *list); // takes both marks off
+void clearTagMark(__VN_MeshListNode *list); // clears both marks of the listed polygons
 
-// Of a surface that was sampled: poles and seams have several vertices in one place, but for rounding. They become one;
-// neighboursOnly as VN_newMeshCleanup
+// Joins vertices in the same place, but for rounding, as a sampled surface has them at poles and seams. neighboursOnly:
+// see VN_newMeshCleanup
 void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly);
 
 // ---- Others
 
 using vn_LargeRow = std::vector<int32_t, VN_LargeAllocator<int32_t>>;
 
-// The corners at each vertex are alike, and no edge is hard. By vertex, one of its polygons, -1 none
+// Returns whether no edge is hard and all corners at each vertex are the same. polygonOf then has one polygon for each
+// vertex, or -1
 bool vn_meshIsSmooth(const VN_Mesh *mesh, vn_LargeRow *polygonOf);
 
-// A vertex has one normal for all its corners: no edge is hard, and no gap but one lies between its polygons. So it can be had
-// without looking at edges and corners
+// Returns whether all corners at each vertex share one normal: no edge is hard, and there is at most one gap in each
+// fan. Then vn_meshVertexNormal computes the normal without looking at edges and corners
 bool vn_meshHasVertexNormals(const VN_Mesh *mesh);
 VN_Vector vn_meshVertexNormal(const VN_Mesh *mesh, int number);
 
-// Digest of the corner normals at these vertices that are others than computed ones, last excluded; 0: there are none. The mesh
-// is linked
+// Returns a digest of those corner normals at the vertices from `first` to `last`, excluded, that differ from computed
+// ones; 0: there are none. The mesh must be linked
 uint64_t vn_meshGivenNormals(const VN_Mesh *mesh, int first, int last);
 
-// Normals and hard edges of and around these polygons; the rest of the mesh isn't looked at
+// Updates normals and hard edges of these polygons and around them, without searching the rest of the mesh
 void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals);
-void VN_meshUpdateTagged(VN_Mesh *mesh); // around the changed ones, which forget it
+void VN_meshUpdateTagged(VN_Mesh *mesh); // the same for polygons with VN_POLYGON_CHANGED; clears the flag
 
-// How hard its edges are, in degrees, and of the flags whether it is faceted and keeps its corner normals
+// Sets the crease angle, in degrees, and takes from `flags` whether the mesh is faceted and keeps its corner normals
 void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags);
 
-void vn_meshNormalsChanged(VN_Mesh *mesh); // vn_meshChanged, but the polygons' normals are as good as before
-VN_Mesh *meshRead(FILE *file); // new, from a block of a text file; without its end what there was until then
-void VN_meshDumpVertexPolygon(FILE *file, VN_Mesh *mesh); // the polygons of VN_meshDump
-void VN_meshDumpPolygonVertex(FILE *file, VN_Mesh *mesh); // the vertices
-// VN_orderMesh, but the few polygons turn as the many, and corners keep their normals
+void vn_meshNormalsChanged(VN_Mesh *mesh); // like vn_meshChanged, but polygon normals stay as up to date as they were
+VN_Mesh *meshRead(FILE *file); // reads a new mesh from a block of a text file; an incomplete block gives what is there
+void VN_meshDumpVertexPolygon(FILE *file, VN_Mesh *mesh); // writes the polygons, as VN_meshDump does
+void VN_meshDumpPolygonVertex(FILE *file, VN_Mesh *mesh); // writes the vertices
+// Like VN_orderMesh, but orients each connected part like most of its polygons, and corners keep their normals
 VN_Mesh *vn_orderMeshByMost(VN_Mesh *mesh);
-// VN_orderMesh, linked, with the crease angle, shading and marked edges of its source
+// Like VN_orderMesh, but links the result and gives it the crease angle, shading and edge marks of the source
 VN_Mesh *vn_orderMeshWithLook(VN_Mesh *mesh);
-VN_Mesh *makeConvexMesh(VN_Mesh *mesh); // new, its polygons cut into convex ones without holes
+VN_Mesh *makeConvexMesh(VN_Mesh *mesh); // returns a new mesh whose polygons are convex and have no holes
 
 double vn_bevelLimit(const VN_Mesh *mesh,
-                     bool taggedOnly); // the distance at which the corners of a polygon meet
+                     bool taggedOnly); // the bevel width at which two corners of a polygon meet

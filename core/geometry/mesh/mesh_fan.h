@@ -4,24 +4,24 @@
 
 #include "core/geometry/mesh.h"
 
-// A fan is one or more runs: entries joined by polygons, up to one that names none. A new polygon starts a run,
-// makes one longer or joins two, until at an inner vertex the run closes.
+// The fan of a vertex consists of runs. A run is a row of entries joined by polygons; its last entry has no polygon. A
+// new polygon starts a run, extends one or joins two. When polygons surround the vertex completely, the run is closed.
 
 inline int vn_fanFind(const VN_Vertex &vertex, int neighbor)
 {
-    // Where it is can't be foreseen: to look at all is faster than to stop there.
+    // Looking at all entries is faster than stopping at the right one, since the processor can't predict where that is.
     int at = -1;
     for (int i = 0; i < vertex.nbNeighbors; ++i)
         at = vertex.neighbors[i].vertex == neighbor ? i : at;
     return at;
 }
 
-// Where the entries of b and a stand, a right behind b unless the vertex has other runs; b -1: refused
+// The entries of b and a. a follows b directly, unless the vertex has other runs; b = -1: refused
 struct vn_CornerPlace {
     int b, a;
 };
 
-// Puts the run that begins with a behind the run that ends with b.
+// Puts the run that starts with entry a behind the run that ends with entry b.
 inline vn_CornerPlace vn_fanJoinRuns(VN_Vertex &vertex, int b, int a)
 {
     VN_VertexNeighbor *fan = vertex.neighbors;
@@ -31,7 +31,7 @@ inline vn_CornerPlace vn_fanJoinRuns(VN_Vertex &vertex, int b, int a)
     while (fan[(start + count - 1) % count].polygon != -1)
         start = (start + count - 1) % count;
     if (start == a)
-        return {b, a}; // the run closes
+        return {b, a}; // both are the same run, which closes
 
     const int length = (b - start + count) % count + 1;
     const int gap = (a - start + count) % count;
@@ -40,11 +40,11 @@ inline vn_CornerPlace vn_fanJoinRuns(VN_Vertex &vertex, int b, int a)
     return {length - 1, length};
 }
 
-// Gives the fan of corner c the polygon that comes from a and goes on to b. `room` opens places in the fan, and judges
-// polygons that run the same edge the same way:
+// Adds a polygon to the fan of its corner c; its loop runs a, c, b. `room` makes room in the fan, and decides on
+// polygons that run along an edge in the same direction:
 //
-//     bool makeRoom(VN_Vertex &vertex, int at, int count); // in front of entry `at`; false: no memory, nothing changed
-//     bool collides(int polygon, int other, int from, int to); // other -1: no
+//     bool makeRoom(VN_Vertex &vertex, int at, int count); // before entry `at`; false: no memory, nothing changed
+//     bool collides(int polygon, int other, int from, int to); // true: refused; other = -1 is no polygon
 template <class Room>
 vn_CornerPlace vn_fanLink(VN_Vertex &vertex, int polygon, int a, int c, int b, Room &&room)
 {
@@ -82,7 +82,7 @@ vn_CornerPlace vn_fanLink(VN_Vertex &vertex, int polygon, int a, int c, int b, R
         return {0, 0};
     }
 
-    // A new run stands behind the last that is open.
+    // A new run is put after the last open run.
     int at = count;
     while (at > 0 && vertex.neighbors[at - 1].polygon != -1)
         --at;

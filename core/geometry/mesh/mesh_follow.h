@@ -5,13 +5,13 @@
 
 struct VN_Mesh;
 
-// How a mesh follows its points, and what it knows of that (core/geometry/mesh_changes.h)
+// Functions behind core/geometry/mesh_changes.h, for the sources that update meshes
 
-// Normals and hard edges of and around many polygons: by polygon, whether it is one of them
+// Updates normals and hard edges of many polygons and around them. `polygons` has 1 for each of them, by polygon
 void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons);
-bool vn_meshHasChangedPolygons(const VN_Mesh *mesh); // VN_POLYGON_CHANGED
+bool vn_meshHasChangedPolygons(const VN_Mesh *mesh); // whether a polygon has VN_POLYGON_CHANGED
 
-bool vn_meshIsAsComputed(VN_Mesh *mesh); // its normals and hard edges: computing all anew would change none
-void vn_meshNoteSettled(VN_Mesh *mesh);  // vn_meshIsSettled, from now on: everything has just been computed
+bool vn_meshIsAsComputed(VN_Mesh *mesh); // whether computing all normals and hard edges anew would change none
+void vn_meshNoteSettled(VN_Mesh *mesh);  // call it after computing everything: vn_meshIsSettled holds from now on
 void vn_meshForgetChanges(const VN_Mesh *mesh);
-void vn_meshForgetLineReaches(const VN_Mesh *mesh); // its lines take another course
+void vn_meshForgetLineReaches(const VN_Mesh *mesh); // call it when the display lines are dropped

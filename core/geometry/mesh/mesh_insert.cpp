@@ -9,7 +9,7 @@
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 
-// ---- Room
+// ---- Adding records
 
 template <class Record>
 static int append(Record *&row, int32_t &used, int count)
@@ -50,10 +50,10 @@ void vn_polygonSetNodes(const VN_Mesh *mesh, VN_Polygon &polygon, const std::vec
     polygon.nbNodes = int(nodes.size());
 }
 
-// ---- Rewriting
+// ---- Rewriting polygons
 
 static constexpr uint16_t setByUser = VN_EDGE_SELECTED | VN_EDGE_VISIBLE | VN_EDGE_IS_HARD |
-                                      VN_EDGE_MODIFIED; // with the hardness of those that were set by hand
+                                      VN_EDGE_MODIFIED; // VN_EDGE_HARD is kept only together with one of the others
 
 vn_PolygonRewrite::vn_PolygonRewrite(VN_Mesh *whole, std::vector<int> polygons) : mesh(whole)
 {
@@ -70,8 +70,8 @@ vn_PolygonRewrite::vn_PolygonRewrite(VN_Mesh *whole, std::vector<int> polygons) 
         meshRemoveIPolygon(mesh, number, 0);
 }
 
-// A fan is a ring, or open runs. So a vertex can't have polygons all round and others besides, as where two solids touch
-// in a corner.
+// Returns whether the fan of a vertex stays valid with a corner a, c, b. A fan is either one closed ring or a set of
+// open runs. So a vertex can't have polygons all around and others besides, as where two solids touch in a corner.
 static bool staysFan(const VN_Vertex &vertex, int a, int b)
 {
     const int count = vertex.nbNeighbors;
@@ -96,7 +96,7 @@ static bool staysFan(const VN_Vertex &vertex, int a, int b)
 
 namespace
 {
-// For copies of fans, which have it
+// For copies of fans that already have enough room
 struct TrialRoom {
     static bool makeRoom(VN_Vertex &vertex, int at, int count)
     {
@@ -108,7 +108,7 @@ struct TrialRoom {
     static bool collides(int, int other, int, int) { return other != -1; }
 };
 
-// Copies of the fans in which a polygon is tried, corner by corner
+// Copies of fans, in which a polygon is tried out corner by corner
 struct FansOnTrial {
     const VN_Mesh *mesh;
     std::unordered_map<int, std::vector<VN_VertexNeighbor>> fans;
@@ -134,8 +134,8 @@ bool FansOnTrial::take(int polygon, int a, int c, int b)
     return fits;
 }
 
-// Does no polygon run one of its sides the same way, and do the fans of its corners take it? To link it in part would take
-// that side from the other one.
+// Returns whether a polygon can be linked: no other polygon runs along one of its edges in the same direction, and the
+// fans of its corners accept it. Linking it in part would take edges away from the other polygon.
 static bool hasRoom(const VN_Mesh *mesh, int number)
 {
     const VN_Polygon &polygon = mesh->polygons[number];
@@ -190,7 +190,7 @@ static uint32_t mixColors(uint32_t a, uint32_t b, float t)
     return mixed;
 }
 
-// A polygon that runs an edge gets a corner on it, and runs `first` and `second` from now on.
+// Inserts a corner on an edge of a polygon. The polygon then runs along the edges `first` and `second` instead.
 static void splitSide(VN_Mesh *mesh, int number, int edge, int vertex, int first, int second, float t)
 {
     if (number == -1)
@@ -222,7 +222,7 @@ static void renameNeighbor(VN_Vertex &vertex, int edge, int newEdge, int newVert
         }
 }
 
-// The edge ends at the vertex from now on, and a new one goes on from there.
+// Splits an edge. It now ends at the new vertex, and a new edge leads on from there.
 static void splitEdge(VN_Mesh *mesh, int edge, int number)
 {
     const VN_Edge old = vn_meshEdge(mesh, edge);
@@ -253,7 +253,7 @@ static void splitEdge(VN_Mesh *mesh, int edge, int number)
     for (const int polygon : {old.polygon1, old.polygon2})
         if (polygon != -1)
             changed.push_back(polygon);
-    vn_meshUpdateAround(mesh, changed, false); // the corners have theirs
+    vn_meshUpdateAround(mesh, changed, false); // corner normals are already there
 }
 
 void VN_addVertexToMesh(VN_Mesh *mesh, VN_Vector position, int edge)
@@ -281,7 +281,7 @@ void VN_addVertexToMesh(VN_Mesh *mesh, VN_Vector position, int edge)
 
 namespace
 {
-// A polygon laid flat, and the way from one of its vertices to another
+// Finds out whether and how a new edge between two vertices cuts a polygon, which is flattened for this
 class CutFinder
 {
   public:
@@ -318,10 +318,10 @@ class CutFinder
 
     const VN_Polygon &polygon;
     VN_FlatPolygon flat;
-    std::vector<Loop> loops; // the outer one first
+    std::vector<Loop> loops; // the outer loop first
 };
 
-// On the line, but for rounding, and at neither end
+// Returns whether a point lies on a line, but for rounding, and not at one of its ends
 static bool liesBetween(const VN_Vector &place, const VN_Vector &from, const VN_Vector &to)
 {
     const double alongX = double(to.x) - from.x, alongY = double(to.y) - from.y;
@@ -331,7 +331,8 @@ static bool liesBetween(const VN_Vector &place, const VN_Vector &from, const VN_
     return part > nothing && part < whole - nothing && std::fabs(alongX * y - alongY * x) <= nothing;
 }
 
-// Also where it would run over a vertex, along sides that are there: no polygon has room between them.
+// Also refuses an edge that would pass over a vertex or along existing sides, since the polygon has no area between
+// them.
 bool CutFinder::crosses(const VN_Vector &from, const VN_Vector &to) const
 {
     for (const Loop &loop : loops)
@@ -341,12 +342,13 @@ bool CutFinder::crosses(const VN_Vector &from, const VN_Vector &to) const
     return false;
 }
 
-// The polygon lies between the edge that leaves the corner and the one that comes in, turning left.
+// Returns whether the target lies within the polygon's angle at the corner: between the next and the previous side,
+// turning left.
 bool CutFinder::opensTowards(const Loop &loop, int corner, const VN_Vector &target) const
 {
     const VN_Vector &here = at(corner), &next = at(loop.next(corner)), &before = at(loop.before(corner));
     if (polygon.nodes[loop.next(corner)].vertex == polygon.nodes[loop.before(corner)].vertex)
-        return true; // the end of a line into the polygon
+        return true; // the end of a line that leads into the polygon
 
     const auto angleTo = [&](const VN_Vector &p) {
         return std::atan2(double(p.y) - here.y, double(p.x) - here.x);
@@ -368,7 +370,8 @@ CutFinder::Place CutFinder::findCorner(int vertex, const VN_Vector &target) cons
     return {};
 }
 
-// both ends included; the whole way round, back to its beginning, if they are one
+// Returns the corners from `from` to `to`, both included; if they are the same, the whole loop with this corner at both
+// ends
 std::vector<int> CutFinder::walk(const Loop &loop, int from, int to) const
 {
     std::vector<int> corners = {from};
@@ -424,7 +427,7 @@ int CutFinder::find(int a, int b, vn_PolygonCut *cut) const
     const Loop &loop = loops[size_t(start.loop)], &other = loops[size_t(end.loop)];
     std::vector<int> &kept = cut->kept, &made = cut->made;
     if (start.loop != end.loop) {
-        // There, round the other loop, and back
+        // The polygon runs to the other loop, around it, and back
         kept = walk(loop, start.corner, start.corner);
         const std::vector<int> round = walk(other, end.corner, end.corner);
         kept.insert(kept.end(), round.begin(), round.end());
@@ -432,7 +435,7 @@ int CutFinder::find(int a, int b, vn_PolygonCut *cut) const
     } else {
         kept = walk(loop, start.corner, end.corner);
         made = walk(loop, end.corner, start.corner);
-        // Between two corners of a hole, one part is the pocket beside it, the other one a hole as before.
+        // If both corners belong to a hole, one part is the area beside the hole and the other one is the hole.
         if (start.loop != 0 && area(kept) > 0)
             std::swap(kept, made);
     }
@@ -458,7 +461,7 @@ int vn_findPolygonCut(const VN_Mesh *mesh, int a, int b, vn_PolygonCut *cut)
     if (vn_meshFindEdge(mesh, a, b))
         return VN_EDGE_EXISTS;
 
-    // Two polygons that bend round each other may both have the two vertices: the first that has room for the edge.
+    // Two polygons may both have the two vertices. The first one that has room for the edge is cut.
     int refusal = VN_EDGE_APART;
     const VN_Vertex &vertex = mesh->vertices[a];
     for (int i = 0; i < vertex.nbNeighbors; ++i) {
@@ -514,7 +517,7 @@ int vn_addEdgeToMesh(VN_Mesh *mesh, int a, int b)
 
 // ---- Polygons
 
-// Seen from a polygon, its neighbours run the vertices that they share with it backwards, and lie on one side of it.
+// A neighbour must run through the shared vertices in the opposite order, and have all of them in one loop.
 static int checkNeighbor(const VN_Polygon &neighbor, const std::vector<int> &vertices)
 {
     int refusal = 0, loopWithHits = -1;
@@ -566,7 +569,7 @@ int vn_checkNewPolygon(const VN_Mesh *mesh, const std::vector<int> &vertices)
         if (const int refusal = neighbor == -1 ? 0 : checkNeighbor(mesh->polygons[neighbor], vertices))
             return refusal;
 
-    // With two vertices in common any order looks right.
+    // Two shared vertices have no order, so the direction of the edge between them is checked.
     for (size_t i = 0, before = vertices.size() - 1; i < vertices.size(); before = i++)
         if (const int edge = vn_meshFindEdge(mesh, vertices[before], vertices[i])) {
             const VN_Edge &record = vn_meshEdge(mesh, edge);

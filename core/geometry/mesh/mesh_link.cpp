@@ -13,7 +13,7 @@
 
 static thread_local struct {
     int scopes, count;
-    int polygon, other, from, to; // of the first
+    int polygon, other, from, to; // the first collision
 } collisions;
 
 vn_CollisionsTold::vn_CollisionsTold()
@@ -38,7 +38,7 @@ static int capacityFor(int count)
 
 namespace
 {
-// A mesh whose polygons are linked one by one
+// For linking polygons one by one: allocates fans singly, and reports collisions
 struct OneByOne {
     const VN_Mesh *mesh;
 
@@ -85,7 +85,7 @@ int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int po
         if (!mesh->edges)
             return 0;
     }
-    const int used = number % 1024; // of the last page
+    const int used = number % 1024; // number of edges in the last page
     if (used == 0) {
         void *table = VN_realloc(mesh->edges, (size_t(number) / 1024 + 1) * sizeof(VN_Edge *));
         if (!table)
@@ -106,8 +106,8 @@ int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int po
     return number;
 }
 
-// The signed edge from c to its neighbour: the entry's own, the one that the neighbour knows, or a new one. The
-// polygon runs it from c, or towards c
+// Returns the signed edge from c to its neighbour: the one that the entry has, the one that the neighbour's fan has, or
+// a new one. towards: the polygon runs along it towards c
 static int linkEdge(VN_Mesh *mesh, int polygon, int c, VN_VertexNeighbor &entry, bool towards)
 {
     int edge = entry.edge;
@@ -138,7 +138,7 @@ int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b)
     if (place.b < 0)
         return 0;
 
-    // The edge from a comes first: edges are numbered in the order in which the loop runs them.
+    // The edge from a is made first, since edges are numbered in the order of the loop.
     if (!linkEdge(mesh, polygon, c, vertex.neighbors[place.a], true))
         return 0;
     return linkEdge(mesh, polygon, c, vertex.neighbors[place.b], false);
@@ -176,7 +176,7 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
     if (!vn_meshHasVertex(mesh, from) || !vn_meshHasVertex(mesh, to))
         return 0;
 
-    // Both know it. A pole has an edge to every other vertex.
+    // The edge is in both fans. The smaller one is searched, since a pole has an edge to every other vertex.
     const VN_Vertex &start = mesh->vertices[from], &end = mesh->vertices[to];
     const bool back = end.nbNeighbors < start.nbNeighbors;
     const int at = back ? vn_fanFind(end, from) : vn_fanFind(start, to);

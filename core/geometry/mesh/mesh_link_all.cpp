@@ -1,5 +1,5 @@
-// A whole mesh is linked on all cores. The polygons around each vertex are chained, so that each makes its fan by itself, from
-// them in their order; then the edges get their numbers, by the first polygon that runs them.
+// Links a whole mesh on all cores. First, the polygons at each vertex are put into a linked list. Then each vertex
+// makes its fan from this list. At last the edges are numbered, each by the first polygon that runs along it.
 
 #include <atomic>
 #include <utility>
@@ -9,14 +9,15 @@
 #include "core/geometry/mesh/mesh_fan.h"
 #include "core/system/alloc.h"
 
-static constexpr int64_t piece = 4096; // vertices or polygons
+static constexpr int64_t piece = 4096; // vertices or polygons in one task
 
-// Until a corner has its edge, it keeps who runs that the other way, if that one comes later
+// Until its edge is numbered, a corner stores which polygon is on the other side of the edge: its number if it comes
+// later, else one of these
 static constexpr int32_t earlier = -1, nobody = INT32_MAX;
 
 namespace
 {
-// Whatever isn't plain ends the whole: then polygons are linked one by one, with words on what is wrong.
+// Refuses all special cases. Then the mesh is linked one by one, which also reports what is wrong.
 struct Growing {
     static bool makeRoom(VN_Vertex &vertex, int at, int count)
     {
@@ -28,11 +29,11 @@ struct Growing {
     static bool collides(int, int other, int, int) { return other != -1; }
 };
 
-// Of a polygon at the vertex whose fan is made
+// A polygon's corner at the vertex whose fan is being made
 struct Corner {
     int32_t polygon;
     VN_Node *node;
-    int32_t before, next; // vertices in its loop
+    int32_t before, next; // the neighbouring vertices in its loop
 };
 
 class Linker
@@ -62,8 +63,8 @@ class Linker
     }
 
   private:
-    // Calls visit(corner, next) for the sides of a polygon, in the order in which edges are numbered: from the last corner
-    // but one on
+    // Calls visit(corner, next) for the sides of a polygon in the order in which edges are numbered, starting with the
+    // last but one corner
     template <class Visit>
     static void eachSide(const VN_Polygon &polygon, Visit visit)
     {
@@ -91,7 +92,7 @@ class Linker
         return centre.neighbors[vn_fanFind(centre, neighbor)].edge;
     }
 
-    // Of a number that other threads may write to; the former one
+    // Replaces a number that other threads may also write, and returns the former one
     int32_t exchange(int32_t &number, int32_t value) const
     {
         return isOnePiece ? std::exchange(number, value)
@@ -99,14 +100,14 @@ class Linker
     }
 
     VN_Mesh *mesh;
-    const bool isOnePiece; // for one thread: one of many small meshes
+    const bool isOnePiece; // a small mesh, which one thread links alone
     std::atomic<bool> isPlain = true;
 
-    // By vertex, the last polygon of its chain. Each corner keeps the one before where its edge will be; -1 none
+    // By vertex: the last polygon in its list, or -1. Each corner stores the previous polygon in its `edge` field
     std::vector<int32_t, VN_LargeAllocator<int32_t>> last;
     std::atomic<int64_t> nbCorners = 0;
 
-    std::vector<std::atomic<int32_t>> nbEdges; // by piece of polygons, how many they number
+    std::vector<std::atomic<int32_t>> nbEdges; // by piece of polygons: how many edges they number
 };
 } // namespace
 
@@ -133,10 +134,10 @@ void Linker::chainPolygons()
     });
 }
 
-// False: the polygon comes by twice, or turns back there
+// Returns false if the polygon has several corners at the vertex, or turns back there
 static bool findCorner(const VN_Polygon &polygon, int vertex, Corner *corner)
 {
-    // Which corner it is can't be foreseen, so that all are looked at.
+    // Looking at all corners is faster than stopping at the right one, since the processor can't predict where that is.
     int at = 0, nbFound = 0, nbLoops = 1;
     for (int i = 0; i < polygon.nbNodes; ++i) {
         at = polygon.nodes[i].vertex == vertex ? i : at;
@@ -157,7 +158,7 @@ static bool findCorner(const VN_Polygon &polygon, int vertex, Corner *corner)
            corner->next != vertex;
 }
 
-// The last polygon comes first.
+// Lists the corners at a vertex, the last polygon first.
 bool Linker::findCorners(int vertex, std::vector<Corner> &corners) const
 {
     corners.clear();
@@ -172,8 +173,8 @@ bool Linker::findCorners(int vertex, std::vector<Corner> &corners) const
     return true;
 }
 
-// Most vertices have polygons all round. Linked one by one, their fan begins where the last one closes it. False: it is
-// another one
+// Makes the fan of a vertex that is surrounded by polygons, as most are. It begins where the last polygon closes it, as
+// if polygons were linked one by one. Returns false if the fan isn't closed
 static bool makeClosedFan(const std::vector<Corner> &corners, VN_VertexNeighbor *entry)
 {
     constexpr size_t most = 16;
@@ -194,14 +195,14 @@ static bool makeClosedFan(const std::vector<Corner> &corners, VN_VertexNeighbor 
     return vertex == start;
 }
 
-// Behind those that are made
+// Makes the fan of a vertex behind those already in `made`
 bool Linker::makeFan(int number, std::vector<Corner> &corners, std::vector<VN_VertexNeighbor> &made,
                      std::vector<int32_t> &nbOwn) const
 {
     if (!findCorners(number, corners))
         return false;
 
-    // Each polygon adds an entry, and each run one more. At first they name the polygons by their places in `corners`.
+    // A polygon adds at most two entries. At first, entries have indexes into `corners` instead of polygon numbers.
     const size_t before = made.size();
     made.resize(before + 2 * corners.size());
     VN_Vertex &vertex = mesh->vertices[number];
@@ -214,7 +215,7 @@ bool Linker::makeFan(int number, std::vector<Corner> &corners, std::vector<VN_Ve
                 return false;
     made.resize(before + size_t(vertex.nbNeighbors));
 
-    int32_t other = -1; // who runs the side to this neighbour the other way
+    int32_t other = -1; // the polygon on the other side of the edge to this neighbour
     if (vertex.nbNeighbors > 0)
         if (const int i = vertex.neighbors[vertex.nbNeighbors - 1].polygon; i != -1)
             other = corners[size_t(i)].polygon;
@@ -234,11 +235,11 @@ bool Linker::makeFan(int number, std::vector<Corner> &corners, std::vector<VN_Ve
 
 void Linker::makeFans()
 {
-    // Memory that isn't used costs nothing.
+    // This is more than needed, but memory that isn't written costs nothing.
     const int64_t most = 2 * nbCorners;
     mesh->fans = static_cast<VN_VertexNeighbor *>(VN_malloc(size_t(most) * sizeof(VN_VertexNeighbor)));
     if (!mesh->fans && most > 0)
-        throw std::bad_alloc(); // one by one they wouldn't fit either
+        throw std::bad_alloc(); // fans that are made one by one need even more memory
     mesh->nbFans = most;
     std::atomic<int64_t> used = 0;
     VN_parallelFor(isPlain ? mesh->nbVertices : 0, piece, [&](int64_t from, int64_t to) {
@@ -250,7 +251,7 @@ void Linker::makeFans()
             for (int64_t i = from; i < to && isPlain; ++i)
                 if (!makeFan(int(i), corners, made, nbOwn))
                     isPlain = false;
-        } catch (const std::bad_alloc &) { // the fans that they point to go
+        } catch (const std::bad_alloc &) { // vertices must not point to fans that are freed now
             for (int64_t i = from; i < to; ++i) {
                 mesh->vertices[i].neighbors = nullptr;
                 mesh->vertices[i].nbNeighbors = 0;
@@ -274,7 +275,7 @@ void Linker::makeFans()
         fitFans(used);
 }
 
-// Gives back what is left of the block. It may move
+// Returns the unused part of the block to the system. The block may move
 void Linker::fitFans(int64_t used)
 {
     VN_VertexNeighbor *former = mesh->fans;
@@ -308,7 +309,7 @@ void Linker::numberEdges()
                 const int32_t start = polygon.nodes[corner].vertex, end = polygon.nodes[next].vertex;
                 const std::atomic_ref edge(polygon.nodes[corner].edge);
                 const int32_t other = edge.load(std::memory_order_relaxed);
-                if (other < 0) // the earlier one numbers it, or has done so
+                if (other < 0) // the polygon on the other side numbers this edge
                     return;
                 edge.store(++number, std::memory_order_relaxed);
                 vn_meshEdge(mesh, number) = {start, end, int32_t(i), other == nobody ? -1 : other, 0};

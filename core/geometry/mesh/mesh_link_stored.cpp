@@ -1,4 +1,4 @@
-// A mesh that comes from a file makes its own edges, and they get the numbers and marks that the file tells of them.
+// Links a mesh that was read from a file, and gives its edges the numbers and flags that the file has for them.
 
 #include <atomic>
 #include <mutex>
@@ -10,7 +10,7 @@
 
 static constexpr int64_t piece = 1 << 14; // edges
 
-// Where the mesh ends is told by its polygons, whatever the file says.
+// Sets the flags of an edge. Borders are taken from the polygons, whatever the file says.
 static void mark(VN_Edge &edge, uint16_t stored)
 {
     edge.flags = uint16_t(stored & ~VN_EDGE_BORDER);
@@ -18,7 +18,7 @@ static void mark(VN_Edge &edge, uint16_t stored)
         edge.flags |= VN_EDGE_BORDER;
 }
 
-// The file tells of all edges, in the order of their numbers: so it is in most cases. False: it isn't so
+// Marks the edges if the file has all of them in the order of their numbers, as most files do. Otherwise returns false
 static bool markInOrder(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
     std::atomic<bool> isInOrder = int64_t(stored.size()) == mesh->nbEdges;
@@ -35,13 +35,14 @@ static bool markInOrder(VN_Mesh *mesh, const vn_StoredEdges &stored)
     return isInOrder;
 }
 
-// Where polygons were edited, edges have other numbers and ends than a new mesh gives them. Programs name edges by these, and
-// some commands go by their order, so that they have to be as they were. False: the file tells of other edges
+// Gives the edges the numbers and directions of the file, which differ from those of a newly linked mesh if polygons
+// were edited. Programs identify edges by them, and some commands depend on the order. Returns false if the file has
+// other edges
 static bool takeNumbers(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
     if (int64_t(stored.size()) != mesh->nbEdges)
         return false;
-    vn_LargeRow numbers(stored.size() + 1, 0); // by their present ones; below 0: it is turned round
+    vn_LargeRow numbers(stored.size() + 1, 0); // new numbers by present ones; negative: the direction changes
     for (size_t i = 0; i < stored.size(); ++i) {
         const int present = vn_meshFindEdge(mesh, stored[i].vertex1, stored[i].vertex2);
         int32_t &number = numbers[size_t(abs(present))];
@@ -78,7 +79,7 @@ static bool takeNumbers(VN_Mesh *mesh, const vn_StoredEdges &stored)
     return true;
 }
 
-// False: the file tells of other edges than the polygons have
+// Returns false if the file has other edges than the polygons
 static bool markAll(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
     return markInOrder(mesh, stored) || (takeNumbers(mesh, stored) && markInOrder(mesh, stored));
@@ -121,11 +122,12 @@ static void linkAndMark(VN_Mesh *mesh, const vn_StoredEdges &stored)
     }
 }
 
-// What the mesh is doesn't change by it, so that its state stays. Others may look at its points meanwhile. All links, or
-// std::bad_alloc and none
+// Makes the links. The state of the mesh doesn't change, and other threads may read its points meanwhile. On
+// std::bad_alloc the mesh has no links
 static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
-    // Whoever asks for the corners' normals may be waiting for these links, and what was made stays with the mesh.
+    // The copy must not compute corner normals, since the thread that computes them may be waiting for these links. The
+    // record `made` stays with the mesh.
     VN_Mesh linked = *mesh;
     linked.waiting = nullptr;
     linked.made = nullptr;
@@ -142,7 +144,8 @@ static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
     mesh->nbFans = linked.nbFans;
 }
 
-// The edges know of each side of each polygon. Where they don't, a polygon couldn't be linked, or has a hole
+// Returns whether the file has an edge for each side of each polygon. If not, a polygon couldn't be linked or has a
+// hole
 static bool tellOfAllSides(const vn_StoredEdges &stored, const VN_Mesh *mesh)
 {
     const std::vector<size_t> sides = vn_sumByPiece(int64_t(stored.size()), piece, [&](int64_t i) {
@@ -197,7 +200,7 @@ void vn_meshNeedEdges(const VN_Mesh *asked)
         if (stored->folded)
             vn_meshTakeArrays(mesh, *stored->folded);
         else
-            makeLinks(mesh, *stored); // without memory it goes on waiting
+            makeLinks(mesh, *stored); // if it throws, `waiting` stays
         waiting.store(nullptr, std::memory_order_release);
         delete stored;
     }

@@ -65,7 +65,7 @@ void *VN_meshFindVertex(__VN_MeshListNode **list, int32_t key)
     return nullptr;
 }
 
-// ---- Polygons that hang together
+// ---- Connected polygons
 
 void clearTagMark(__VN_MeshListNode *list)
 {
@@ -95,10 +95,10 @@ __VN_MeshListNode *getPolygonNeighbors(VN_Mesh *mesh, VN_Polygon *polygon, int s
     return found;
 }
 
-// Depth first. A stack of our own: a large selection would go as deep as it has polygons.
+// A depth-first search with its own stack, since recursion would be as deep as the selection is large.
 void getConnectedPolygons(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly, __VN_MeshListNode **group)
 {
-    std::vector<__VN_MeshListNode *> waiting; // the rest of the neighbours, level by level
+    std::vector<__VN_MeshListNode *> waiting; // the neighbours still to be visited, by level
     const auto visit = [&](VN_Polygon *next) {
         if (!next || next->flags & VN_POLYGON_WALKED)
             return;
@@ -162,7 +162,7 @@ void getPolyCoordSystem(VN_Polygon *polygon, VN_Mesh *mesh, float frame[4][4])
     setFrame(frame, x, polygon->normal, normalized(cross(x, polygon->normal)), centre);
 }
 
-// False: v has no direction of its own in the plane
+// Returns false if v is perpendicular to the plane
 static bool projectOnPlane(const VN_Vector &v, const VN_Vector &normal, VN_Vector *out)
 {
     const float height = dot(v, normal);
@@ -191,7 +191,7 @@ void vn_meshGroupFrame(__VN_MeshListNode *group, VN_Mesh *mesh, float frame[4][4
     normal = normalized(normal * (1.0f / float(count)));
     centre *= 1.0f / float(count);
 
-    // Opposite normals may have cancelled each other out.
+    // If opposite normals have cancelled each other out, the world's axes stay.
     VN_Vector x = VN_xAxis, y = VN_yAxis, z = VN_zAxis;
     if (dot(normal, normal) >= 0.0001f) {
         VN_Vector edge;
@@ -232,7 +232,7 @@ void VN_meshGetSelPolCoordSys(__VN_MeshListNode **polygons, VN_Mesh *mesh)
         __VN_MeshListNode *group = nullptr;
         getConnectedPolygons(mesh, static_cast<VN_Polygon *>(node->data), 1, &group);
         if (!group)
-            continue; // it belongs to an earlier one
+            continue; // the polygon belongs to an earlier group
         vn_meshGroupFrame(group, mesh, frame);
         for (__VN_MeshListNode *member = group; member; member = member->next)
             if (entryOf(member))
@@ -245,7 +245,7 @@ void VN_meshGetSelPolCoordSys(__VN_MeshListNode **polygons, VN_Mesh *mesh)
 
 void VN_meshGetSelPolInfo(__VN_MeshListNode **polygons, __VN_MeshListNode **vertices, VN_Mesh *mesh)
 {
-    std::vector<__VN_MeshListNode *> entry; // by vertex, only made when something is selected
+    std::vector<__VN_MeshListNode *> entry; // by vertex; allocated only if something is selected
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         VN_Polygon &polygon = mesh->polygons[i];
         if (!(polygon.flags & VN_POLYGON_SELECTED))

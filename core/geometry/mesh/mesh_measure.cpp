@@ -3,7 +3,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/vector_operators.h"
 
-// Damaged files name vertices that aren't there.
+// Returns whether all vertices of a loop exist. In damaged files some don't.
 static bool hasItsVertices(const VN_Mesh *mesh, const VN_Polygon &polygon, int first, int last)
 {
     for (int i = first; i <= last; ++i)
@@ -54,8 +54,8 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
     if (dot(polygon.normal, polygon.normal) < 0.0001f)
         return 1;
 
-    // Measured from the mean, turned so that the polygon lies flat: far from the origin products of coordinates
-    // would lose the polygon's size.
+    // Computed relative to the mean of the corners, and turned into the XY plane. Far from the origin, products of
+    // coordinates would lose the polygon's size.
     float turn[4][4], back[4][4];
     VN_matrixZAlign(&polygon.normal, turn);
     VN_matrixTranspose(turn, back);
@@ -67,7 +67,7 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
         return toDouble(turned);
     };
 
-    // Holes turn the other way and take their part away.
+    // Holes turn the other way, so their area is subtracted.
     double area = 0, x = 0, y = 0;
     const bool sound = vn_eachLoop(polygon, [&](int first, int last) {
         if (!hasItsVertices(mesh, polygon, first, last))
@@ -86,7 +86,7 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
     if (!sound || area == 0)
         return 1;
 
-    // The mean of the corners has the polygon's mean height.
+    // The centroid is at the height of the mean of the corners.
     const VN_Vector offset = toFloat({x / (3 * area), y / (3 * area), 0});
     VN_Vector turned;
     VN_vectorMultiplyMatrix(&offset, back, &turned, 1);
@@ -94,8 +94,7 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
     return 1;
 }
 
-// Of the tetrahedra between the origin and the triangles of each polygon. Each has to count once: else a mesh with triangles and
-// quadrilaterals has its centre the farther off, the farther it is from the origin.
+// Sums up the tetrahedra between the origin and the triangles of each polygon.
 void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
 {
     double volume = 0, parts = 0;
@@ -116,7 +115,7 @@ void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
             return true;
         });
     }
-    constexpr double ROUNDING = 1e-9; // of the parts. Small solids in metres hold less than any fixed bound
+    constexpr double ROUNDING = 1e-9; // relative to the sum, since a small solid in metres has a tiny volume
     *centre = toFloat(std::fabs(volume) > ROUNDING * parts ? sum * (0.25 / volume) : sum);
 }
 
@@ -125,7 +124,7 @@ void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
 namespace
 {
 struct Extent {
-    double volume = 0, surface = 0; // six times and twice as much
+    double volume = 0, surface = 0; // six times the volume and twice the surface
 };
 } // namespace
 
@@ -182,7 +181,8 @@ int VN_meshPlanar(VN_Mesh *mesh)
         if (polygon.nbNodes < 2 || !vn_meshHasVertex(mesh, polygon.nodes[0].vertex))
             continue;
 
-        // The first product is single, the others double: hardly any polygon passes that is turned or round.
+        // With a single-precision product here and a double one below, hardly any polygon passes that is rotated or
+        // part of a round shape.
         const float base = dot(polygon.normal, mesh->vertices[polygon.nodes[0].vertex].position);
         const VN_Dvector normal = toDouble(polygon.normal);
         for (int k = 1; k < polygon.nbNodes; ++k) {

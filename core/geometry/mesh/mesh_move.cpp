@@ -15,7 +15,7 @@ static void makeUnique(std::vector<int> &numbers)
     numbers.erase(std::unique(numbers.begin(), numbers.end()), numbers.end());
 }
 
-// A drag calls it at every step.
+// A drag calls this at every step, so only the surroundings of the polygons are searched.
 static std::vector<int> updateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals)
 {
     makeUnique(polygons);
@@ -129,7 +129,7 @@ void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::
     else
         moveFew(mesh, vertices, places, &there.change);
 
-    // Corners of changed polygons keep the normals that they have.
+    // Corners of polygons with VN_POLYGON_CHANGED keep their normals, so these aren't up to date.
     const auto isChanged = [&](int32_t vertex) {
         bool isAny = false;
         eachPolygonAt(mesh, vertex, [&](int polygon) {
@@ -165,7 +165,7 @@ void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, 
         eachPolygonAt(mesh, i, [&](int polygon) { mesh->polygons[polygon].flags |= VN_POLYGON_CHANGED; });
     }
 
-    // Some waited before: an extrusion leaves its polygons marked until their next move.
+    // This also updates polygons that were marked before: an extrusion leaves its polygons marked until they are moved.
     VN_meshUpdateTagged(mesh);
 }
 

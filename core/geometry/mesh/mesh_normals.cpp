@@ -18,9 +18,9 @@
 
 static constexpr int64_t piece = 8192;
 
-// ---- Normals that wait
+// ---- Normals that are computed later
 
-// True: they are computed later
+// Returns true if the normals are to be computed later
 static bool waits(VN_Mesh *mesh, uint16_t which)
 {
     if (!(mesh->flags & VN_MESH_HOLDS_NORMALS))
@@ -47,8 +47,8 @@ void vn_meshReleaseNormals(VN_Mesh *mesh)
 
 // ---- Polygons
 
-// Newell's sum: its length is twice the area, also of a polygon that isn't quite flat. Holes reduce it. What is small
-// beside its terms comes from rounding.
+// Newell's method. The length is twice the area, also for a polygon that isn't quite flat; holes reduce it. A sum that
+// is very small compared with its terms is only rounding.
 template <class PlaceOf>
 static VN_Vector normalOver(const VN_Mesh *mesh, const VN_Polygon &polygon, const PlaceOf &placeOf)
 {
@@ -112,7 +112,7 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
     }
 }
 
-// Somebody may have moved points and not told so.
+// Finds points that were moved without a call of vn_meshChanged.
 static bool hasNewNormals(const VN_Mesh *mesh)
 {
     return std::all_of(mesh->polygons, mesh->polygons + mesh->nbPolygons, [=](const VN_Polygon &polygon) {
@@ -133,14 +133,14 @@ void vn_meshRenewPolygonNormals(VN_Mesh *mesh)
 
 // ---- Edges
 
-// True: its flags are others than before
+// Returns whether the edge's flags have changed
 static bool markEdge(const VN_Mesh *mesh, VN_Edge &edge)
 {
     const uint16_t before = edge.flags;
     const bool border = edge.polygon1 == -1 || edge.polygon2 == -1;
     edge.flags = uint16_t(border ? edge.flags | VN_EDGE_BORDER : edge.flags & ~VN_EDGE_BORDER);
     if (edge.flags & (VN_EDGE_HARD_BY_HAND | VN_EDGE_BORDER))
-        return edge.flags != before; // borders and what was set by hand keep their hardness
+        return edge.flags != before; // borders and edges that were marked by hand keep their flags
 
     const VN_Vector &normal1 = mesh->polygons[edge.polygon1].normal;
     const VN_Vector &normal2 = mesh->polygons[edge.polygon2].normal;
@@ -168,7 +168,7 @@ void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
         VN_parallelFor(mesh->nbEdges, piece, mark);
     else if (edge >= 1 && edge <= mesh->nbEdges)
         mark(edge - 1, edge);
-    if (areOthers) // triangles part elsewhere now, even if only points have moved
+    if (areOthers) // render vertices are now split elsewhere, even if only points have moved
         delete std::exchange(mesh->made, nullptr);
 }
 
@@ -181,7 +181,8 @@ static VN_Vector sectorNormal(const VN_Mesh *mesh, const VN_Vertex &vertex, int 
     });
 }
 
-// visit(polygon, normal, all): for all the polygon's corners at the vertex, or the last of them
+// Calls visit(polygon, normal, all). all: the normal is that of all the polygon's corners at the vertex, else only of
+// the last one
 template <class Visit>
 static void eachCornerNormal(const VN_Mesh *mesh, int number, const Visit &visit)
 {
@@ -201,10 +202,10 @@ static void computeCornerNormals(VN_Mesh *mesh, int number)
     });
 }
 
-// By a sum, since fans begin anywhere after a mesh was linked anew.
+// Uses a sum, which doesn't depend on the order, since fans may start at another entry after the mesh was linked anew.
 uint64_t vn_meshGivenNormals(const VN_Mesh *mesh, int first, int last)
 {
-    constexpr float rounding = 1e-2f; // where polygons nearly cancel each other out
+    constexpr float rounding = 1e-2f; // the normals of polygons that nearly cancel each other out are inexact
     uint64_t sum = 0;
     for (int number = first; number < last; ++number)
         eachCornerNormal(mesh, number, [&](VN_Polygon &polygon, const VN_Vector &computed, bool all) {
@@ -342,7 +343,7 @@ void vn_meshNeedCornerNormals(const VN_Mesh *asked)
     const std::lock_guard guard(making);
     if (!(flags & VN_MESH_CORNERS_WAIT))
         return;
-    if (flags & VN_MESH_POLYGONS_WAIT) { // between two deformers
+    if (flags & VN_MESH_POLYGONS_WAIT) { // called between two deformers
         mesh->flags &= uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT));
         VN_meshComputesPolygonNormal(mesh, -1);
         vn_meshHoldNormals(mesh);
@@ -351,7 +352,7 @@ void vn_meshNeedCornerNormals(const VN_Mesh *asked)
     flags.fetch_and(uint16_t(~VN_MESH_CORNERS_WAIT), std::memory_order_release);
 }
 
-// With all round it in one sector its corners share a normal, whatever edge the sector begins at.
+// If polygons surround the vertex in one sector, all corners share a normal, wherever the sector begins.
 VN_Vector vn_meshVertexNormal(const VN_Mesh *mesh, int number)
 {
     const VN_Vertex &vertex = mesh->vertices[number];

@@ -7,9 +7,10 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/long_work.h"
 
-// Each side of a polygon finds at most one partner, the polygon that goes on beyond it: the surface is sewn
-// together again from pairs of sides, and whatever no pair holds together comes apart. A side goes by the number of
-// the corner where it begins; corners are numbered through all polygons, separators included.
+// Orients polygons consistently. Each side of a polygon gets at most one partner: the side of the polygon that
+// continues the surface there. The surface is then put together from these pairs, and parts that no pair connects are
+// separated. A side has the number of the corner where it begins; corners are numbered through all polygons, separators
+// included.
 
 static uint64_t pairKey(int a, int b)
 {
@@ -18,16 +19,16 @@ static uint64_t pairKey(int a, int b)
 
 struct Orderer {
     const VN_Mesh *mesh;
-    std::vector<int> first;               // corner, by polygon
-    std::vector<int> owner;               // polygon, by corner
-    std::vector<int> vertex;              // by corner, in the source; -1 separator
-    std::vector<int> next;                // corner of the same loop
-    std::vector<int> edge;                // by side, in the next
-    std::vector<std::vector<int>> single; // by edge, the sides that have no partner yet
-    std::vector<int> partner;             // by side, -1 none
+    std::vector<int> first;               // by polygon: its first corner
+    std::vector<int> owner;               // by corner: its polygon
+    std::vector<int> vertex;              // by corner: the vertex in the source; -1: a separator
+    std::vector<int> next;                // by corner: the next corner of the loop
+    std::vector<int> edge;                // by side: index in `single`
+    std::vector<std::vector<int>> single; // by edge: the sides that have no partner yet
+    std::vector<int> partner;             // by side: its partner, or -1
     std::vector<char> visited, reversed;  // by polygon
-    std::vector<int> named;               // by corner, the vertex in the result
-    std::vector<int> copies;              // their sources; numbered from mesh->nbVertices on
+    std::vector<int> named;               // by corner: the vertex in the result
+    std::vector<int> copies;              // source vertices of the new ones, which are numbered from mesh->nbVertices on
 
     Orderer(const VN_Mesh *source, bool byMost);
     void findCorners();
@@ -36,8 +37,8 @@ struct Orderer {
     void orient(bool byMost);
     void nameVertices();
     bool cutDoubleEdges();
-    VN_Mesh *build(bool withNormals = false) const; // of corners
-    std::vector<vn_MarkedSide> markedSides() const; // of what build() makes
+    VN_Mesh *build(bool withNormals = false) const; // withNormals: copies the corner normals
+    std::vector<vn_MarkedSide> markedSides() const; // with the vertex numbers of the result
 
     bool runsUp(int side) const
     {
@@ -71,7 +72,7 @@ Orderer::Orderer(const VN_Mesh *source, bool byMost) : mesh(source)
     while (cutDoubleEdges());
 }
 
-// Polygons that name vertices which aren't there lose their corners.
+// Polygons with invalid vertex numbers lose their corners.
 void Orderer::findCorners()
 {
     for (int i = 0; i < mesh->nbPolygons; ++i) {
@@ -110,7 +111,7 @@ void Orderer::findEdges()
         vn_leaveIfGivenUp();
         const int from = vertex[side], to = from == -1 ? -1 : vertex[size_t(next[side])];
         if (from == to)
-            continue; // a separator, or a corner that is there twice
+            continue; // a separator, or a repeated corner
         const auto [found, isNew] =
             known.try_emplace(pairKey(std::min(from, to), std::max(from, to)), int(single.size()));
         if (isNew)
@@ -120,8 +121,8 @@ void Orderer::findEdges()
     }
 }
 
-// Another polygon that runs the edge the other way, or one that can still be turned. Where there is neither, or more
-// than two polygons meet, the side parts from the rest.
+// Looks for a side of another polygon that runs in the opposite direction, or belongs to a polygon that can still be
+// reversed. If there is none, or if too many polygons meet here, the side stays without partner.
 int Orderer::findPartner(int side)
 {
     if (partner[size_t(side)] != -1 || edge[size_t(side)] == -1)
@@ -147,10 +148,11 @@ int Orderer::findPartner(int side)
     return found;
 }
 
-// Depth first, each connected part from its first polygon, which keeps its orientation unless most others have to turn.
+// Searches each connected part, depth first. Its first polygon keeps its orientation. byMost: the whole part is
+// reversed if more than half of it was.
 void Orderer::orient(bool byMost)
 {
-    std::vector<int> path; // for each polygon on the way the side to go on with
+    std::vector<int> path; // for each polygon on the path, the next side to look at
     std::vector<int> part;
     const auto enter = [&](int polygon) {
         visited[size_t(polygon)] = 1;
@@ -184,7 +186,8 @@ void Orderer::orient(bool byMost)
     }
 }
 
-// Corners that pairs of sides hold together share a vertex. The first such group keeps it, the others get copies.
+// Corners that are connected by pairs of sides share a vertex. The first such group keeps the old vertex, others get
+// copies.
 void Orderer::nameVertices()
 {
     std::vector<int> group(vertex.size());
@@ -228,8 +231,8 @@ void Orderer::nameVertices()
     }
 }
 
-// Sheets that meet along an edge may still hang together beyond both its ends. One of them then lets go of its
-// neighbours there. True: one did, and the vertices need new names
+// Sheets that meet along an edge may still be connected beyond both of its ends. Then one of them is separated from its
+// neighbours there. Returns true if this was done, and the vertices have to be named again
 bool Orderer::cutDoubleEdges()
 {
     bool some = false;
@@ -250,7 +253,7 @@ bool Orderer::cutDoubleEdges()
                 parted |= part(before(sheet));
                 parted |= part(next[size_t(sheet)]);
             }
-        some |= parted || part(side); // a polygon of two corners runs back along its own edge
+        some |= parted || part(side); // part(side): for polygons with only two corners
     }
     return some;
 }

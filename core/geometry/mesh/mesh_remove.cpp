@@ -42,7 +42,7 @@ int meshSelectPolygonByVertex(VN_Mesh *mesh)
 
 // ---- Links
 
-// Gives an edge another number wherever it stands beside a vertex.
+// Changes the number of an edge in the fans and corners that refer to it.
 static void renumberEdge(VN_Mesh *mesh, int from, int to)
 {
     const auto renumber = [&](int32_t &edge) {
@@ -61,7 +61,7 @@ static void renumberEdge(VN_Mesh *mesh, int from, int to)
             renumber(mesh->polygons[number].nodes[i].edge);
 }
 
-// The last edge takes the number of the deleted one.
+// Deletes an edge. The last edge takes its number.
 static void deleteEdge(VN_Mesh *mesh, int number)
 {
     const int last = mesh->nbEdges;
@@ -72,7 +72,7 @@ static void deleteEdge(VN_Mesh *mesh, int number)
     }
     vn_meshEdge(mesh, last) = {-1, -1, -1, -1, 0};
 
-    // The table never has more pages than the edges need.
+    // The last page was only needed for this edge.
     if (last % 1024 == 0) {
         free(mesh->edges[last / 1024]);
         mesh->edges[last / 1024] = nullptr;
@@ -110,7 +110,7 @@ int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a, int b)
             deleteEdge(mesh, abs(entry.edge));
     }
 
-    // An entry between two gaps has no polygon left.
+    // An entry without polygons on both sides is removed.
     if (const int atA = next(atB); vertex.neighbors[atA].polygon == -1) {
         dropNeighbor(mesh, vertex, atA);
         atB -= atA < atB;
@@ -121,7 +121,7 @@ int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a, int b)
     return 1;
 }
 
-// Corners that were refused when the polygon was linked have no edge and nothing to undo.
+// Corners that couldn't be linked have no edge, and are skipped.
 static bool unlinkPolygon(VN_Mesh *mesh, int number)
 {
     vn_meshChanged(mesh);
@@ -185,7 +185,7 @@ void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int number)
     }
 }
 
-// Every vertex number in fans, corners and edges becomes rename(number); -1 stays.
+// Replaces all vertex numbers in fans, corners and edges by rename(number); -1 stays.
 template <class Rename>
 static void renumberVertices(VN_Mesh *mesh, Rename rename)
 {
@@ -228,7 +228,7 @@ void vn_meshCompressVerticesArray(VN_Mesh *mesh, int number)
 
 void vn_meshDropIsolatedVertices(VN_Mesh *mesh)
 {
-    // A polygon that couldn't be linked needs its vertices too.
+    // Vertices of polygons that couldn't be linked have no neighbours, but are needed.
     std::vector<int> numbers(size_t(mesh->nbVertices), -1);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
@@ -275,7 +275,7 @@ int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag)
     if (!(byTag ? VN_meshTagPolygonByVertex(mesh, VN_VERTEX_TAGGED) : markSelected(mesh)))
         return 0;
 
-    // The last polygon moves into each gap, and may have to go itself.
+    // The last polygon moves to the place of a removed one, and may have to be removed, too.
     std::vector<int> former(size_t(mesh->nbPolygons));
     std::iota(former.begin(), former.end(), 0);
     for (int i = 0; i < mesh->nbPolygons;) {

@@ -3,18 +3,19 @@
 #include "core/geometry/mesh.h"
 #include "core/system/vector_operators.h"
 
-// vn_polygonNormal, if the vertices were there
+// Returns what vn_polygonNormal would if the vertices were at `places`
 VN_Vector vn_polygonNormalAt(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_Vector *places);
 
-// Sharp edges cut the fan of a vertex into sectors. The polygons of a sector share one normal there: their mean.
+// Hard edges and borders divide the fan of a vertex into sectors. The polygons of a sector share one normal at the
+// vertex: the mean of theirs.
 
 inline uint16_t vn_edgeFlagsOf(const VN_Mesh *mesh, const VN_VertexNeighbor &entry)
 {
     return mesh->edges ? vn_meshEdge(mesh, entry.edge).flags : 0;
 }
 
-// visit(first, count, all): so many entries of the fan, going on at its start. all: the normal is that of all the polygon's corners
-// at the vertex, else of the last of them
+// Calls visit(first, count, all) for each sector, with its range of entries, which may wrap at the end of the fan. all:
+// the normal is that of all the polygon's corners at the vertex, else only of the last one
 template <class Visit>
 void vn_eachSector(const VN_Mesh *mesh, const VN_Vertex &vertex, const Visit &visit)
 {
@@ -41,7 +42,7 @@ void vn_eachSector(const VN_Mesh *mesh, const VN_Vertex &vertex, const Visit &vi
     }
 }
 
-// visit(polygon's number)
+// Calls visit(polygon) for the polygons of a sector
 template <class Visit>
 void vn_eachInSector(const VN_Vertex &vertex, int first, int count, const Visit &visit)
 {

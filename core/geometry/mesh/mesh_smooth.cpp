@@ -1,5 +1,5 @@
-// Scanned and modelled surfaces are mostly smooth all over. Then a vertex has one normal, colour and texture place, and the
-// renderer needs no edges to find out which polygons share them.
+// Scanned and modelled surfaces are mostly smooth everywhere. Then all corners at a vertex have the same normal, colour
+// and texture coordinates, and the renderer needs no edges to find out which polygons share them.
 
 #include <array>
 #include <atomic>
@@ -25,7 +25,7 @@ static bool hasHardEdges(const VN_Mesh *mesh)
     return isHard;
 }
 
-// To the last bit, so that it doesn't matter which one is taken
+// Compares the bits of two corners, so that either may stand for the other
 static bool areAlike(const VN_Node &a, const VN_Node &b)
 {
     using Words = std::array<uint32_t, sizeof(VN_Node) / sizeof(uint32_t)>;
@@ -49,7 +49,7 @@ bool vn_meshIsSmooth(const VN_Mesh *mesh, vn_LargeRow *polygonOf)
             const VN_Polygon &polygon = mesh->polygons[i];
             for (const VN_Node *corner = polygon.nodes; corner < polygon.nodes + polygon.nbNodes; ++corner)
                 if (!vn_meshHasVertex(mesh, corner->vertex) || (!mesh->waiting && corner->edge == 0))
-                    isSmooth = false; // a hole follows, or it couldn't be linked
+                    isSmooth = false; // a hole, or a corner that isn't linked
                 else
                     std::atomic_ref((*polygonOf)[size_t(corner->vertex)])
                         .store(int32_t(i), std::memory_order_relaxed);

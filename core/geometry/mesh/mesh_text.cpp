@@ -13,9 +13,9 @@
 
 // ---- Blocks of text files
 
-static constexpr int MOST = 1 << 28; // records of a block
+static constexpr int MOST = 1 << 28; // the most records in a block
 
-// Each with a number in front, which says nothing. `withNormals`: behind it a normal, which isn't kept, and the flags
+// Each vertex has a number in front, which is ignored. withNormals: a normal, which is ignored, and the flags follow
 static void readVertices(FILE *file, bool withNormals, VN_Mesh *mesh)
 {
     int32_t count = 0, number, flags = 0;
@@ -37,7 +37,7 @@ static void readVertices(FILE *file, bool withNormals, VN_Mesh *mesh)
     std::copy_n(vertices.begin(), mesh->nbVertices, mesh->vertices);
 }
 
-// The numbers of a line; what else stands there counts as blanks
+// Reads the numbers of a line. Other characters count as blanks
 static bool readNumbers(FILE *file, std::vector<int> &numbers)
 {
     numbers.clear();
@@ -50,12 +50,12 @@ static bool readNumbers(FILE *file, std::vector<int> &numbers)
         if (fscanf(file, "%9d", &number) == 1)
             numbers.push_back(number);
         else
-            fgetc(file); // a lone minus
+            fgetc(file); // a minus without digits
     }
     return next != EOF || !numbers.empty();
 }
 
-// One on each line
+// Reads polygons, one on each line
 static void readPolygons(FILE *file, VN_Mesh *mesh)
 {
     int32_t count = 0;
@@ -70,7 +70,7 @@ static void readPolygons(FILE *file, VN_Mesh *mesh)
         if (number < 0)
             return;
 
-        // One that names vertices that aren't there keeps its place, without corners.
+        // A polygon with invalid vertex numbers keeps its place, but gets no corners.
         const bool sound = std::all_of(corners.begin(), corners.end(), [&](int vertex) {
             return vertex == -1 || vn_meshHasVertex(mesh, vertex);
         });
@@ -121,7 +121,7 @@ VN_Mesh *meshRead(FILE *file)
         }
     }
 
-    // Vertices may have been read anew after the polygons.
+    // Another block of vertices may have followed the polygons.
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
             if (mesh->polygons[i].nodes[k].vertex >= mesh->nbVertices)
@@ -133,11 +133,11 @@ VN_Mesh *meshRead(FILE *file)
     return mesh;
 }
 
-// ---- Dumps, for a look at what is wrong
+// ---- Dumps for debugging
 
 namespace
 {
-// Items in rows of 18 behind a title
+// Writes a title and then the items, 18 on each line
 class ItemRow
 {
   public:

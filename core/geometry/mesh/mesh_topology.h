@@ -4,11 +4,11 @@
 
 #include "core/geometry/mesh/mesh_edit.h"
 
-// Single vertices, edges and polygons come and go. Each function leaves the mesh linked, with normals, display and
-// lists of what is there now. The definitions of a model share their numbers: whoever changes one changes all of
-// them in the same way, with the tables of point_remap.h set for the first only (vn_IndexTablesAside).
+// Adding and removing single vertices, edges and polygons. Each function leaves the mesh linked, with updated normals,
+// display and lists. All shapes of a model share their numbers, so change all of them in the same way. Set the tables
+// of point_remap.h only for the first one (vn_IndexTablesAside).
 
-// ---- Added. VN_addVertexToMesh (mesh.h) splits an edge
+// ---- Adding. VN_addVertexToMesh (mesh.h) splits an edge
 
 enum vn_EdgeRefusal : int {
     VN_EDGE_EXISTS = -1,
@@ -17,54 +17,55 @@ enum vn_EdgeRefusal : int {
     VN_EDGE_OUTSIDE = -5
 };
 
-// An edge between two vertices of one polygon cuts it in two, or leads to one of its holes: then the polygon lies on
-// both sides. Where it may run depends on the shape, so that one definition decides for all.
+// An edge between two vertices of a polygon cuts it in two. If it leads to a hole, the same polygon is on both sides.
+// Whether this is possible depends on the shape, so check only one shape of a model and apply the result to all.
 struct vn_PolygonCut {
     int polygon;
-    std::vector<int> kept, made; // old corners of the polygon and of a new one, -1 in front of a hole
+    std::vector<int> kept, made; // former corners of the polygon and of the new one; -1 before each hole
 };
-int vn_findPolygonCut(const VN_Mesh *mesh, int a, int b, vn_PolygonCut *cut); // 0, or an vn_EdgeRefusal
+int vn_findPolygonCut(const VN_Mesh *mesh, int a, int b, vn_PolygonCut *cut); // returns 0 or a vn_EdgeRefusal
 void vn_cutPolygon(VN_Mesh *mesh, const vn_PolygonCut &cut);
-int vn_addEdgeToMesh(VN_Mesh *mesh, int a, int b); // both in one
+int vn_addEdgeToMesh(VN_Mesh *mesh, int a, int b); // finds the cut and applies it; returns 0 or a vn_EdgeRefusal
 
 enum vn_PolygonRefusal : int {
-    VN_POLYGON_CLOSED = -1,    // one of the vertices has polygons all round, or would have and others besides
-    VN_POLYGON_TWO_LOOPS = -2, // they lie on the outside and on a hole of the same polygon
-    VN_POLYGON_WRONG_WAY = -3  // it would run an edge as its neighbour does
+    VN_POLYGON_CLOSED = -1,    // polygons would surround a vertex completely, or do already, with others besides
+    VN_POLYGON_TWO_LOOPS = -2, // the vertices lie on the outer contour and on a hole of the same polygon
+    VN_POLYGON_WRONG_WAY = -3  // it would run along an edge in the same direction as its neighbour
 };
 
-// May there be a polygon over these vertices, each named once, -1 for one that is still to come? 0, or a
-// vn_PolygonRefusal
+// Returns whether a polygon with these vertices could be added: 0 or a vn_PolygonRefusal. Each vertex may occur once;
+// -1 stands for a vertex that doesn't exist yet
 int vn_checkNewPolygon(const VN_Mesh *mesh, const std::vector<int> &vertices);
 
-// Three vertices or more. 0, or the refusal
+// Needs at least three vertices. Returns 0 or a vn_PolygonRefusal
 int vn_addPolygonToMesh(VN_Mesh *mesh, const std::vector<int> &vertices);
 
-// ---- Removed. Both write the tables when they are set
+// ---- Removing. If VN_gblIndex and VN_gblIndex2 are set, the new numbers are written into them
 
-// The polygons around it close up; those that keep fewer than three corners go
+// Removes the corners at this vertex from all polygons. Polygons with fewer than three corners left are removed
 void vn_removeVertexFromMesh(VN_Mesh *mesh, int vertex);
 
-// Joins the polygons on its sides into the first one; a border edge takes its polygon along
+// Joins the polygons on both sides into the first one. With a border edge, its polygon is removed
 void vn_removeEdgeFromMesh(VN_Mesh *mesh, int edge);
 
-// False: a polygon would cross itself then, or part of a hole lie outside of it. The shapes of a model share their numbers, so that the one
-// that is shown decides for all, and the functions above don't ask
+// Return false if a polygon would cross itself, or have a hole that is partly outside. Ask only for the visible shape
+// of a model, since all shapes are changed alike; the functions above don't check it
 bool vn_mayRemoveVertex(const VN_Mesh *mesh, int vertex);
 bool vn_mayRemoveEdge(const VN_Mesh *mesh, int edge);
 
-// ---- For both
+// ---- For adding and removing
 
-// Polygons whose corners are rewritten: taken out of edges and fans, and put back one by one. Edges that are there
-// again in the end have what the user had set of them.
+// For changing the corners of polygons: the constructor unlinks them, and link() links them again one by one. Edges
+// that exist again in the end keep the user's marks.
 class vn_PolygonRewrite
 {
   public:
     vn_PolygonRewrite(VN_Mesh *mesh, std::vector<int> polygons);
 
-    // False: another polygon runs one of its edges the same way. It is not linked then
+    // Returns false, and leaves the polygon unlinked, if another polygon runs along one of its edges in the same
+    // direction
     bool link(int polygon);
-    void finish(); // normals and hard edges
+    void finish(); // computes normals and hard edges, and restores the marks
 
   private:
     struct Edge {

@@ -8,7 +8,8 @@
 
 static constexpr int64_t piece = 8192;
 
-// A mirror turns the loops round, as seen from outside. The normals follow them: they then point inwards.
+// If the matrix mirrors, the loops turn the other way, seen from outside. The normals follow the loops, so they point
+// inwards then.
 void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float normalMatrix[4][4])
 {
     vn_meshNeedCornerNormals(mesh);
@@ -76,7 +77,7 @@ void vn_meshInverse(VN_Mesh *mesh)
         turnFan(mesh->vertices[i]);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         turnPolygon(mesh->polygons[i]);
-    // Whoever ran an edge forwards still does: the polygons stay.
+    // The polygons on both sides stay the same, since the edges are reversed together with them.
     for (int e = 1; e <= mesh->nbEdges; ++e)
         std::swap(vn_meshEdge(mesh, e).vertex1, vn_meshEdge(mesh, e).vertex2);
 }

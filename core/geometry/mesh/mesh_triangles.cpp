@@ -16,9 +16,9 @@
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 
-// First the edges that part render vertices are marked. Then each vertex walks round its fan and makes its render
-// vertices, which the corners of the polygons remember; and the polygons are cut into triangles of their corners. In a
-// smooth mesh each vertex is one render vertex.
+// First the edges that separate render vertices are marked. Then the fan of each vertex is divided there, and each part
+// becomes a render vertex, which is recorded for the corners of its polygons. Then the polygons are cut into triangles.
+// In a smooth mesh each vertex is one render vertex.
 
 static constexpr uint16_t split = VN_EDGE_MARKED;
 static constexpr int64_t edgePiece = 8192, vertexPiece = 4096, polygonPiece = 2048;
@@ -54,7 +54,7 @@ class Materials
 
     __VN_Material *const *list; // may be null
     int count;
-    std::vector<char> haveTexture; // of several: beside that of the model
+    std::vector<char> haveTexture; // by material: whether it has a texture besides the model's; empty for a single material
 };
 
 // ---- Edges
@@ -90,7 +90,7 @@ static void markEdges(VN_Mesh *mesh, Test test)
 
 // ---- Render vertices
 
-// Calls begin(entry) where a render vertex begins and follow(entry) for each entry, in the order round the vertex
+// Walks the fan of a vertex. Calls begin(entry) where a render vertex begins, and follow(entry) for each entry
 template <class Begin, class Follow>
 static void walkFan(const VN_Mesh *mesh, const VN_Vertex &vertex, Begin begin, Follow follow)
 {
@@ -113,7 +113,7 @@ static void walkFan(const VN_Mesh *mesh, const VN_Vertex &vertex, Begin begin, F
     }
 }
 
-// The render vertex of each corner, -1 none
+// The render vertex of each corner; -1: none
 class CornerVertices
 {
   public:
@@ -140,7 +140,7 @@ class CornerVertices
         });
     }
 
-    // For some polygons alone, which are in order: what is told of others is lost
+    // For a sorted list of polygons only; values for others are dropped
     void makeFor(std::span<const int32_t> some)
     {
         polygons = some;
@@ -186,9 +186,9 @@ class CornerVertices
     const VN_Mesh *mesh;
     bool isByVertex = false;
     vn_LargeRow index;
-    // By polygon, its first corner in there; empty when they lie as in the mesh's block
+    // By polygon: its first corner in `index`; empty if the corners have the same places as in the mesh's block
     std::vector<size_t, VN_LargeAllocator<size_t>> first;
-    std::span<const int32_t> polygons; // makeFor
+    std::span<const int32_t> polygons; // the polygons of makeFor
     int32_t lost = -1;
 };
 
@@ -196,8 +196,8 @@ struct VertexMaker {
     const VN_Mesh *reference, *mesh;
     CornerVertices &corners;
     VN_RVertex *made = nullptr;
-    int32_t *shown = nullptr;     // gets the corner that each of them shows, or null
-    std::vector<int32_t> ofEntry; // of the fan in work
+    int32_t *shown = nullptr;     // by render vertex: receives the corner that it shows; may be null
+    std::vector<int32_t> ofEntry; // by entry of the current fan: its render vertex
 
     static void fill(const VN_Mesh *reference, const VN_Mesh *mesh, int vertex, const VN_Polygon &polygon,
                      VN_RVertex &out);
@@ -221,14 +221,14 @@ void VertexMaker::fill(const VN_Mesh *reference, const VN_Mesh *mesh, int vertex
     out.color = corner->color;
 }
 
-// -1: it has none there
+// Returns -1 if the corner isn't in the mesh's block
 static int32_t cornerInBlock(const VN_Mesh *mesh, const VN_Polygon &polygon, int vertex)
 {
     const VN_Node *corner = vn_polygonCorner(polygon, vertex);
     return corner && vn_meshHasCornersInBlock(mesh, polygon) ? int32_t(corner - mesh->corners) : -1;
 }
 
-// The render vertices of one vertex, numbered from `next`; returns the number behind them.
+// Makes the render vertices of one vertex, numbered from `next`. Returns the number after the last one.
 int VertexMaker::add(int number, int next)
 {
     const VN_Vertex &vertex = mesh->vertices[number];
@@ -245,7 +245,7 @@ int VertexMaker::add(int number, int next)
         },
         [&](int i) { ofEntry[size_t(i)] = current; });
 
-    // A polygon that comes by twice takes the later entry.
+    // If a polygon is in the fan twice, the later entry counts.
     for (int i = 0; i < vertex.nbNeighbors; ++i) {
         const int polygon = vertex.neighbors[i].polygon;
         const VN_Node *corner = polygon == -1 ? nullptr : vn_polygonCorner(mesh->polygons[polygon], number);
@@ -264,8 +264,8 @@ static int countVertices(const VN_Mesh *mesh, int64_t first, int64_t last)
     return count;
 }
 
-// In place of what was made before. Null without memory, or without items. Not cleared: that would take one core longer
-// than all need to fill them
+// Reuses or replaces the former array. Null without memory or without items. It isn't zeroed, since one core would need
+// longer for that than all cores need to fill it
 template <class Item>
 static void makeRoom(Item **items, int *count, size_t wanted)
 {
@@ -297,7 +297,7 @@ static void makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, CornerVe
     });
 }
 
-// The same where each vertex is one. polygonOf: vn_meshIsSmooth
+// For a mesh in which each vertex is one render vertex. polygonOf comes from vn_meshIsSmooth
 static void makeSmoothVertices(const VN_Mesh *reference, const VN_Mesh *mesh, vn_LargeRow polygonOf,
                                CornerVertices &corners, VN_RVertex **vertices, int *count)
 {
@@ -329,7 +329,7 @@ struct TriangleMaker {
     tn *cutPolygons(int64_t first, int64_t last, tn *out) const;
 };
 
-// Returns the place behind the last triangle.
+// Writes the triangles of a polygon and returns the place after the last one.
 tn *TriangleMaker::cutPolygon(VN_PolygonCutter &cutter, int number, tn *out) const
 {
     const VN_Polygon &polygon = mesh->polygons[number];
@@ -347,7 +347,7 @@ tn *TriangleMaker::cutPolygon(VN_PolygonCutter &cutter, int number, tn *out) con
         const int32_t a = corners.of(number, triangle.a), b = corners.of(number, triangle.b),
                       c = corners.of(number, triangle.c);
         if (a < 0 || b < 0 || c < 0)
-            continue; // a corner that couldn't be linked
+            continue; // a corner isn't linked
         *out = {};
         out->vertex[0] = &vertices[a];
         out->vertex[1] = &vertices[b];
@@ -369,7 +369,7 @@ tn *TriangleMaker::cutPolygons(int64_t first, int64_t last, tn *out) const
     return out;
 }
 
-// Polygons that gave fewer triangles than expected leave gaps between the pieces.
+// Moves triangles back over the gap that is left if polygons gave fewer triangles than expected.
 static int closeGap(tn *triangles, size_t from, size_t to, size_t count, VN_PolyTriangles *polygons,
                     int nbPolygons)
 {
@@ -410,9 +410,9 @@ static void makeTriangles(const TriangleMaker &maker, tn **triangles, int *count
     *count = int(end);
 }
 
-// ---- What the texture paint view asks for besides
+// ---- Lists for the texture paint view
 
-// By polygon and corner the render vertices that began there
+// By polygon and corner: the render vertices that begin there
 static VN_NodeRVertex **makeCornerLists(const VN_Mesh *mesh, VN_RVertex *vertices)
 {
     auto **lists =
@@ -446,7 +446,7 @@ static VN_NodeRVertex **makeCornerLists(const VN_Mesh *mesh, VN_RVertex *vertice
     return lists;
 }
 
-// ---- All together
+// ---- The whole conversion
 
 struct RenderArrays {
     int *nbVertices;
@@ -455,7 +455,7 @@ struct RenderArrays {
     tn **triangles;
     VN_PolyTriangles **polygons;
     VN_NodeRVertex ***corners;
-    vn_LargeRow *shown = nullptr; // by vertex the corner that it shows, for those that follow the mesh
+    vn_LargeRow *shown = nullptr; // by render vertex: the corner that it shows, for vn_meshMoveTriangles
 };
 
 static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &materials, int elem, bool flat,
@@ -510,9 +510,9 @@ void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int, __VN_Material *m
     convert(ref, mesh, {&mat, 1, nullptr}, elem, false, {nbVrt, vrt, nbTri, tri, nullptr, nullptr});
 }
 
-// ---- Of some polygons
+// ---- Triangles of some polygons
 
-// Those that meet at vertices of the polygons
+// Returns the edges at these vertices
 static std::vector<int32_t> edgesAround(const VN_Mesh *mesh, const std::vector<int32_t> &vertices)
 {
     std::vector<int32_t> edges;
@@ -574,7 +574,7 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
 
 // ---- Triangles that follow their mesh
 
-// In order. None, and not all, when there are too many to look at each in every frame
+// Finds the polygons that aren't plain, in order. Returns false if there are too many to compare them in every frame
 static bool cutsOfOthers(const VN_Mesh *mesh, std::vector<vn_CutPolygon> *cuts)
 {
     const size_t most = size_t(mesh->nbPolygons) / 8 + 16;

@@ -32,7 +32,7 @@ static bool makeTriangle(const VN_Polygon &polygon, const VN_Itriangle &corners,
     return true;
 }
 
-// The triangles of the polygons from first to last; all is set to 0 when one fails
+// Returns the triangles of the polygons from `first` to `last`, excluded. If one can't be cut, `all` becomes 0
 static std::vector<VN_Polygon> cutPolygons(const VN_Mesh *mesh, int64_t first, int64_t last, int &all)
 {
     VN_PolygonCutter cutter;
@@ -53,7 +53,7 @@ static std::vector<VN_Polygon> cutPolygons(const VN_Mesh *mesh, int64_t first, i
     return made;
 }
 
-// Edges that were there before keep their marks; those inside former polygons are hidden.
+// Former edges keep their marks; new edges inside former polygons are hidden.
 static void markEdges(VN_Mesh *mesh, const std::vector<MarkedEdge> &former)
 {
     for (int e = 1; e <= mesh->nbEdges; ++e)

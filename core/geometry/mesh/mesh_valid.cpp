@@ -8,7 +8,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/vector_operators.h"
 
-// Each check tells the first fault on standard output, if asked, and answers false.
+// The checks of VN_validMesh. Each returns false at the first fault, and prints it if asked to.
 
 struct MeshCheck {
     VN_Mesh *mesh;
@@ -74,7 +74,7 @@ bool MeshCheck::normal(int number) const
     VN_meshComputesPolygonNormal(mesh, number);
 
     const VN_Vector off = normal - stored;
-    normal = stored; // looking changes nothing
+    normal = stored; // the check must not change the mesh
     return std::fabs(off.x) + std::fabs(off.y) + std::fabs(off.z) <= 0.0001f ||
            fault("normal of polygon %d is not updated\n", number);
 }
@@ -86,7 +86,7 @@ bool MeshCheck::corners(int number) const
         for (int i = first; i <= last; ++i) {
             const VN_Node &corner = polygon.nodes[i];
             const int next = polygon.nodes[i < last ? i + 1 : first].vertex;
-            // A corner that isn't linked names edge 0, and a mesh that never was has not even that.
+            // Corners that aren't linked have edge 0, which is valid only if the mesh has edges.
             if (!mesh->edges || std::abs(corner.edge) > mesh->nbEdges)
                 return fault("Vertices does not match edge.\n");
 

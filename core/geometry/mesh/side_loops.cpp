@@ -19,7 +19,7 @@ void vn_cancelSides(std::vector<vn_MeshSide> &sides)
         return std::make_pair(keyOf(a), a) < std::make_pair(keyOf(b), b);
     });
 
-    // What is left of the sides between two vertices all runs one way.
+    // The sides left between two vertices all have the same direction.
     std::vector<int32_t> kept;
     for (size_t first = 0, last; first < order.size(); first = last) {
         int balance = 0;
@@ -41,7 +41,7 @@ void vn_cancelSides(std::vector<vn_MeshSide> &sides)
     sides.resize(kept.size());
 }
 
-// Polygons that touch in a vertex come out apart, and a hole that touches the contour is part of it.
+// Polygons that touch only in a vertex become separate loops. A hole that touches the contour becomes part of it.
 static std::vector<std::vector<int32_t>> traceLoops(const std::vector<vn_MeshSide> &sides,
                                                     const std::vector<VN_Dvector> &places, VN_Dvector normal)
 {
@@ -53,7 +53,7 @@ static std::vector<std::vector<int32_t>> traceLoops(const std::vector<vn_MeshSid
     });
     std::vector<bool> used(sides.size());
 
-    // Where several begin, the one with nothing but polygon between it and the side that arrives
+    // If several sides start at a vertex, chooses the one with only the polygon's area between it and the arriving side
     const auto follow = [&](const vn_MeshSide &side) {
         auto at = std::partition_point(byStart.begin(), byStart.end(),
                                        [&](int32_t i) { return sides[size_t(i)].from < side.to; });
@@ -79,7 +79,7 @@ static std::vector<std::vector<int32_t>> traceLoops(const std::vector<vn_MeshSid
     for (const int32_t start : byStart) {
         if (used[size_t(start)])
             continue;
-        // Closed is only what comes back to the same side: it may pass the vertex before.
+        // A loop is closed only when it returns to its first side, since it may pass the first vertex earlier.
         std::vector<int32_t> loop = {start};
         int32_t next = follow(sides[size_t(start)]);
         for (; next >= 0 && next != start; next = follow(sides[size_t(next)])) {
@@ -95,7 +95,7 @@ static std::vector<std::vector<int32_t>> traceLoops(const std::vector<vn_MeshSid
 
 struct FlatLoop {
     std::vector<VN_Fcoor2D> points;
-    double area; // below 0: a hole
+    double area; // negative for a hole
 };
 
 static bool isInside(const FlatLoop &loop, double x, double y)
@@ -109,7 +109,7 @@ static bool isInside(const FlatLoop &loop, double x, double y)
     return inside;
 }
 
-// A hole may touch the contour: most of its sides' middles decide.
+// Tests the middles of the hole's sides and takes the majority, since the hole may touch the contour.
 static bool holds(const FlatLoop &outer, const FlatLoop &hole)
 {
     int inside = 0;
@@ -120,7 +120,8 @@ static bool holds(const FlatLoop &outer, const FlatLoop &hole)
     return inside > 0;
 }
 
-// A hole without contour stays a polygon, though it turns the wrong way: without it the surface wouldn't be closed.
+// A hole without a contour becomes a polygon, although it turns the wrong way. Otherwise the surface wouldn't be
+// closed.
 std::vector<vn_SideLoop> vn_findLoops(const std::vector<vn_MeshSide> &sides,
                                       const std::vector<VN_Dvector> &places, VN_Dvector normal)
 {

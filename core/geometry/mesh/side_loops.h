@@ -5,21 +5,22 @@
 
 #include "core/system/vector.h"
 
-// Polygons that become one are known by their sides alone: a side runs from one vertex to the next with the polygon at its
-// left. Two that run the same way back and forth cancel each other; contours and holes are found in what is left.
+// To join polygons, only their sides are needed. A side runs from one vertex to the next, with the polygon on its left.
+// Two sides in opposite directions cancel each other out, and the others form the contours and holes of the joined
+// polygon.
 struct vn_MeshSide {
     int32_t from, to;
-    int32_t polygon, corner; // where it starts
+    int32_t polygon, corner; // the corner where it starts
 };
 
 struct vn_SideLoop {
-    std::vector<int32_t> sides; // by number, one after the other
-    int32_t outer;              // the loop that it is a hole of, -1: a contour
+    std::vector<int32_t> sides; // their numbers, in order
+    int32_t outer;              // the loop in which this hole lies; -1: a contour
 };
 
-// Takes out sides that run back and forth, and those that lead nowhere
+// Removes pairs of sides in opposite directions, and sides without length
 void vn_cancelSides(std::vector<vn_MeshSide> &sides);
 
-// seen from the tip of the normal
+// The loops are oriented as seen from the tip of the normal
 std::vector<vn_SideLoop> vn_findLoops(const std::vector<vn_MeshSide> &sides,
                                       const std::vector<VN_Dvector> &places, VN_Dvector normal);
