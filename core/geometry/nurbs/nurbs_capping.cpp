@@ -1,6 +1,6 @@
 #include "core/geometry/nurbs.h"
 
-// An open end of a surface closes when its border row or column lies in one point.
+// Collapses the open ends of a surface: all control points of a border row or column move to one place.
 
 struct Border {
     int first, count, step;
@@ -18,7 +18,7 @@ void VN_nurbsSrfForceCapping(VN_NurbsSrf *srf, int side, int average)
     if (side < 0 || side > 3 || srf->noPoints < 1)
         return;
 
-    // In single precision, as the points of caps always were.
+    // In single precision, so that the points are the same as in files.
     const Border border = borderOf(srf, side);
     const int used = average ? border.count : 1;
     float x = 0, y = 0, z = 0;

@@ -9,12 +9,12 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
-// Opening and closing. A curve is treated as a surface of one column: what closes are rows of control points.
+// Opening and closing of directions. A curve is treated like a surface with one column.
 
 enum ClosingMode { NORMAL, SMOOTH, LINEAR };
 enum Uniformity { WHOLE_NUMBERS = 0, KEEPS_KNOTS = 2, CENTRIPETAL = 4 };
 
-static constexpr double SHORTEST_LEG = 0.01; // as in the parametrisation
+static constexpr double SHORTEST_LEG = 0.01; // the same value as in nurbs_parametrisation.cpp
 
 namespace
 {
@@ -23,12 +23,12 @@ struct Rows {
     VN_NurbsPoint *&points;
     int32_t &uniformity;
     int columns;
-    std::function<void()> clamp;                        // as vn_nurbsCrvClamp
-    std::function<bool(const VN_NurbsDir &to)> rewrite; // as vn_nurbsCrvRewrite
+    std::function<void()> clamp;                        // vn_nurbsCrvClamp or vn_nurbsSrfClamp
+    std::function<bool(const VN_NurbsDir &to)> rewrite; // vn_nurbsCrvRewrite or vn_nurbsSrfRewrite
 };
 } // namespace
 
-// The reparametrisation makes new ones.
+// Drops the knots, so that the parametrisation makes new ones.
 static void dropKnots(VN_NurbsDir &dir)
 {
     free(dir.knots);
@@ -54,7 +54,7 @@ static void keepRows(const Rows &rows, int count)
     rows.dir.noPoints = count;
 }
 
-// --- linear: a straight piece joins the ends, or goes
+// --- linear mode: adds or removes a straight piece between the ends
 
 static bool closeLinearly(const Rows &rows)
 {
@@ -82,7 +82,7 @@ static bool closeLinearly(const Rows &rows)
         }
     }
 
-    // Ends that meet need a span as well: without one the knots there would be too many.
+    // This span must have a length even if the ends meet, or too many knots would be equal.
     double span = length(vn_cartesian(points[0]) - vn_cartesian(points[old - columns]));
     if (uniformity == CENTRIPETAL)
         span = std::sqrt(span);
@@ -111,7 +111,7 @@ static bool openLinearly(const Rows &rows)
     keepRows(rows, dir.noPoints - removed);
     rows.uniformity = KEEPS_KNOTS;
 
-    // An end with a knot too many is torn off.
+    // If too many knots are equal at an end, the end would be cut off, so new knots are needed.
     const auto same = [](double a, double b) { return std::fabs(a - b) < NURBS_SAME; };
     if (same(knots[0], knots[order - 1]) || same(knots.back(), knots[knots.size() - order]))
         dropKnots(dir);
@@ -120,9 +120,9 @@ static bool openLinearly(const Rows &rows)
     return true;
 }
 
-// --- normal: the control points stay, the shape follows
+// --- normal mode: the control points stay, and the shape changes
 
-// The mean distance from each row to the next one, from the last to the first
+// Returns the mean distance from each row to the next one, and from the last to the first
 static std::vector<double> legsAround(const Rows &rows)
 {
     const int count = rows.dir.noPoints, columns = rows.columns;
@@ -137,7 +137,7 @@ static std::vector<double> legsAround(const Rows &rows)
     return legs;
 }
 
-// The knots inside the range stay. Those around it get the spacing that the control polygon has there.
+// Keeps the knots inside the range. The others are spaced like the control polygon there.
 static void closeKnots(const Rows &rows)
 {
     VN_NurbsDir &dir = rows.dir;
@@ -162,7 +162,7 @@ static void closeKnots(const Rows &rows)
     takeKnots(dir, knots);
 }
 
-// The range ends where the first and the last control points take over alone.
+// Chooses a range that starts and ends where the first and the last control points alone define the shape.
 static void openKnots(const Rows &rows)
 {
     VN_NurbsDir &dir = rows.dir;
@@ -175,7 +175,7 @@ static void openKnots(const Rows &rows)
     while (start < last && !hasLength(start))
         ++start;
 
-    int end = last - 1, missing = order - 2; // copies of the last knot
+    int end = last - 1, missing = order - 2; // number of copies of the last knot to be added
     while (end > 0 && !hasLength(end))
         --end;
     for (; end > 0 && !hasLength(end - 1); --end)
@@ -190,9 +190,9 @@ static void openKnots(const Rows &rows)
     takeKnots(dir, knots);
 }
 
-// --- smooth: what remains keeps its shape
+// --- smooth mode: the part that is left keeps its shape
 
-// The open direction that remains of a closed one. *first: the old control point that its first one comes from
+// Returns the open direction that is left of a closed one. *first is the old number of its first control point
 static VN_NurbsDir smoothlyOpened(const VN_NurbsDir &dir, int *first)
 {
     const int order = dir.order, last = dir.noKnots - 1;
@@ -206,7 +206,7 @@ static VN_NurbsDir smoothlyOpened(const VN_NurbsDir &dir, int *first)
     if (from > to)
         std::swap(from, to);
 
-    // Where nothing lies between them, the whole turn remains.
+    // If nothing lies between the two ends, the whole closed shape is kept.
     const double start = dir.knots[from];
     const bool whole = dir.knots[to] - start <= NURBS_SAME;
     const double end = whole ? start + dir.knots[last] - dir.knots[0] : dir.knots[to];
@@ -254,9 +254,9 @@ static bool openSmoothly(const Rows &rows)
     return true;
 }
 
-// --- all modes
+// --- all modes together
 
-// False = refused. The closed flag is as it will be, the knots fit it or are gone.
+// Returns false if refused. Otherwise the direction is opened or closed, and its knots either fit or are dropped.
 static bool toggle(const Rows &rows, int mode)
 {
     VN_NurbsDir &dir = rows.dir;

@@ -8,20 +8,20 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/long_work.h"
 
-// Directions become compatible when all get the union of their knots: on equal knots, shapes can be combined control
+// Makes directions compatible by giving each the union of all knots. Shapes with equal knots can be combined control
 // point by control point.
 
 namespace
 {
 struct Member {
     VN_NurbsDir *dir;
-    std::function<void()> clamp;                        // as vn_nurbsCrvClamp
-    std::function<bool(const VN_NurbsDir &to)> rewrite; // as vn_nurbsCrvRewrite
+    std::function<void()> clamp;                        // vn_nurbsCrvClamp or vn_nurbsSrfClamp
+    std::function<bool(const VN_NurbsDir &to)> rewrite; // vn_nurbsCrvRewrite or vn_nurbsSrfRewrite
     std::function<void(double from, double to, double scale)>
-        go; // what lies in parameters goes with the range
+        go; // adapts to a new range whatever is stored in parameters
 };
 
-// Equal knots
+// A knot and how often it occurs
 struct Group {
     double knot;
     int count;
@@ -33,7 +33,7 @@ static bool same(double a, double b)
     return std::fabs(a - b) < NURBS_SAME;
 }
 
-// All of the highest order that one has. False: some are closed, or there is no memory
+// Elevates all to the highest order. Returns false if only some are closed, or without memory
 static bool shareOrder(const std::vector<Member> &members)
 {
     int order = 0;
@@ -90,7 +90,7 @@ static void addGroups(const VN_NurbsDir &dir, std::vector<Group> &groups)
     groups.push_back({dir.start, atStart});
 }
 
-// Each knot as often as the member has it that has it most often
+// Returns the union of the knots. Each occurs as often as in the member that has it most often
 static std::vector<double> unitedKnots(const std::vector<Member> &members)
 {
     std::vector<Group> groups;
@@ -142,7 +142,7 @@ static void makeCompatible(std::vector<Member> members)
     for (const Member &member : members)
         setRange(member, start, end);
 
-    // Knots outside the range can't be inserted: they are only left when all have the same.
+    // Knots outside the range can't be inserted, so they are clamped unless all members have the same.
     const VN_NurbsDir &first = *members[0].dir;
     const bool alike = std::all_of(members.begin(), members.end(),
                                    [&](const Member &member) { return sameKnots(*member.dir, first); });
@@ -171,7 +171,7 @@ void VN_nurbsCrvMakeCompatible(__VN_NurbsCrv **curves, int count)
     makeCompatible(members);
 }
 
-// Trims and projected curves lie in (u, v).
+// Adapts trims and projected curves to a new range, since they are stored in (u, v).
 static void stretchCurvesOn(VN_NurbsSrf *srf, bool inU, double from, double to, double scale)
 {
     if (from == to && scale == 1.0)

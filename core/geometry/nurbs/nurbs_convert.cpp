@@ -9,14 +9,14 @@
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 
-// Splines and NURBS curves into each other. The one keeps its coordinates as floats, the other as weighted doubles.
+// Conversion between splines, whose coordinates are floats, and NURBS curves, whose points are doubles with weights.
 
 static VN_NurbsPoint pointOf(const VN_Vector &position, const VN_SplineKey &key)
 {
     return {position.x, position.y, position.z, 1.0, key.flags & VN_NURBSPT_TAGGED};
 }
 
-// --- splines become NURBS curves
+// --- splines to NURBS curves
 
 static __VN_NurbsCrv *curveOf(const VN_Spline *spline, const std::vector<VN_NurbsPoint> &points, int order)
 {
@@ -45,7 +45,7 @@ static std::vector<VN_NurbsPoint> keyPoints(const VN_Spline *spline, int first, 
     return points;
 }
 
-// Its segments' control points are those of the NURBS curve.
+// The control points of the bezier segments become those of the NURBS curve.
 static __VN_NurbsCrv *curveOfBezier(VN_Spline *spline)
 {
     std::vector<VN_NurbsPoint> points;
@@ -69,7 +69,8 @@ static __VN_NurbsCrv *curveOfBezier(VN_Spline *spline)
     return curve;
 }
 
-// Uniform knots; an open one ends within its control points and is cut there.
+// With uniform knots. An open b-spline doesn't reach its first and last control points, so the curve is clamped
+// afterwards.
 static __VN_NurbsCrv *curveOfBspline(const VN_Spline *spline)
 {
     __VN_NurbsCrv *curve = curveOf(spline, keyPoints(spline, 0, spline->nbKey), 4);
@@ -175,8 +176,8 @@ VN_Spline *VN_nurbsCrv2SplineKeepCP(const __VN_NurbsCrv *curve, VN_SplineType ty
     if (!curve || !curve->points || curve->dir.noPoints < 1)
         return nullptr;
 
-    // The ends of an open b-spline or cardinal curve lie at its second and last but one key: a phantom key before
-    // and after.
+    // An open b-spline or cardinal curve starts at its second key and ends at the last but one. So phantom keys are
+    // added at both ends.
     if (curve->dir.order == 2)
         type = VN_SPLINETYPE_LINEAR;
     const int ends =
@@ -200,13 +201,13 @@ VN_Spline *VN_nurbsCrv2SplineKeepCP(const __VN_NurbsCrv *curve, VN_SplineType ty
 
 namespace
 {
-// A cubic bezier piece of the curve
+// A cubic bezier segment of the curve
 struct Piece {
     VN_Vector points[4];
 };
 } // namespace
 
-// What lies between two knots that are there as often as the degree is a bezier piece already.
+// Expects a curve in which each knot occurs as often as the degree, so that every span already is a bezier segment.
 static std::vector<Piece> bezierPieces(const __VN_NurbsCrv &curve)
 {
     const VN_NurbsDir &dir = curve.dir;
@@ -218,7 +219,7 @@ static std::vector<Piece> bezierPieces(const __VN_NurbsCrv &curve)
         VN_Dvector p[4];
         for (int i = 0; i < dir.order; ++i)
             p[i] = vn_cartesian(curve.points[vn_wrapped(span - dir.order + 2 + i, dir.noPoints)]);
-        if (dir.order == 3) { // the same parabola, of one degree more
+        if (dir.order == 3) { // elevates the parabola to a cubic
             p[3] = p[2];
             p[2] = (p[1] * 2.0 + p[2]) * (1 / 3.0);
             p[1] = (p[0] + p[1] * 2.0) * (1 / 3.0);
@@ -242,7 +243,7 @@ static VN_Spline *bezierOf(const std::vector<Piece> &pieces, const __VN_NurbsCrv
         setKey(spline->keys[i], before.points[2], after.points[0], after.points[1]);
     }
     if (!closed) {
-        // The outer handles of the ends mirror the inner ones.
+        // At both ends, the outer handle mirrors the inner one.
         VN_SplineKey &first = spline->keys[0], &last = spline->keys[count];
         const Piece &end = pieces.back();
         setKey(last, end.points[2], end.points[3], end.points[3] * 2.0f - end.points[2]);
@@ -281,7 +282,7 @@ VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve)
     return spline;
 }
 
-// --- straight curves and faces
+// --- conversion to straight lines and to faces
 
 __VN_NurbsCrv *VN_nurbsCrvConvertToLinear(const __VN_NurbsCrv *curve)
 {
@@ -290,7 +291,7 @@ __VN_NurbsCrv *VN_nurbsCrvConvertToLinear(const __VN_NurbsCrv *curve)
     if (curve->dir.order == 2)
         return VN_nurbsCrvCopy(curve);
 
-    // The last sample of a closed curve is its first one again.
+    // The last sample of a closed curve repeats the first one.
     const std::vector<double> params = vn_nurbsSampleParams(curve->dir, curve->noStep);
     const int count = int(params.size()) - (curve->dir.closed ? 1 : 0);
     __VN_NurbsCrv *linear = count > 1 ? VN_nurbsCrvAllocate() : nullptr;
@@ -361,10 +362,10 @@ void VN_nurbsConvertToFace(const __VN_NurbsCrv *curve, VN_Face *face)
 
     VN_nurbsCrvInit(contour, curve);
     contour->curveDraw = curve->curveDraw;
-    contour->pathKeys = 0; // nothing runs along the copy
+    contour->pathKeys = 0; // no path follows the copy
     vn_nurbsCrvReverse(contour, VN_gblIndex);
 
-    // One count serves both kinds of holes: nothing of the old ones may stay.
+    // nbHoles counts both kinds of curves, so the former holes must be removed.
     for (int i = 0; i < face->nbHoles; ++i) {
         if (face->holes)
             vn_splineRelease(&face->holes[i]);

@@ -8,8 +8,8 @@
 #include "core/geometry/point_numbers.h"
 #include "core/system/alloc.h"
 
-// Control points enter and leave a curve, which changes its shape. Knots that the user keeps stay as far as they can;
-// all others are made anew from the points.
+// Adding and deleting control points, which changes the shape of a curve. Knots that the user has set are kept as far
+// as possible; others are computed anew from the points.
 
 static constexpr int KEEPS_KNOTS = 2; // uniformity "NON UNIFORM"
 
@@ -20,13 +20,13 @@ static void takeKnots(VN_NurbsDir &dir, double *knots, int count)
     dir.noKnots = knots ? count : 0;
 }
 
-// --- in
+// --- adding
 
-// The legs of the control polygon at the end of the curve become its last spans.
+// Gives the last spans the lengths of the legs of the control polygon there.
 static void appendSpan(const __VN_NurbsCrv &curve, double *knots, int count)
 {
     const VN_NurbsDir &dir = curve.dir;
-    const int points = dir.noPoints, inner = points - 2; // the last knot inside the range
+    const int points = dir.noPoints, inner = points - 2; // inner: the last knot inside the range
     std::vector<double> legs(points);
     double total;
     vn_nurbsCrvFillDistancePoints(&curve, legs.data(), &total, 0);
@@ -38,7 +38,7 @@ static void appendSpan(const __VN_NurbsCrv &curve, double *knots, int count)
     std::fill(knots + inner + 1, knots + count, knots[inner] + legs[inner - 1] + legs[inner]);
 }
 
-// After the point has entered. Without knots the reparametrisation makes them.
+// Updates the knots after a point was added. If it drops them, the parametrisation makes new ones.
 static void followNewPoint(__VN_NurbsCrv *curve, int index, double u)
 {
     VN_NurbsDir &dir = curve->dir;
@@ -102,7 +102,7 @@ int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u)
     return vn_wrapped(span.first + heaviest, curve->dir.noPoints);
 }
 
-// The Greville abscissa: the mean of the knots over which the point bends the curve
+// Returns the Greville abscissa: the mean of the knots that belong to the control point
 double vn_nurbsPointParam(const VN_NurbsDir &dir, int point)
 {
     double sum = 0.0;
@@ -112,7 +112,7 @@ double vn_nurbsPointParam(const VN_NurbsDir &dir, int point)
     return dir.closed ? u : std::clamp(u, dir.start, dir.end);
 }
 
-// Beside the control point that weighs most at u, on the side where its neighbour weighs more
+// The new point goes beside the control point that weighs most at u, on the side of the heavier neighbour
 int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int byParam)
 {
     if (!curve || !vn_nurbsDirValid(&curve->dir))
@@ -143,7 +143,7 @@ int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int byParam
     return 1;
 }
 
-// --- out
+// --- deleting
 
 double *vn_nurbsKnotsWithout(const VN_NurbsDir &dir, int point)
 {
@@ -189,7 +189,7 @@ int VN_crvDeleteTagPoints(__VN_NurbsCrv *curve)
     if (!curve->points || std::none_of(curve->points, curve->points + dir.noPoints, isTagged))
         return 0;
 
-    // From the end on: the numbers of the others stay.
+    // Going from the end keeps the numbers of earlier points valid.
     for (int i = dir.noPoints - 1; curve->pathKeys && i >= 0; --i)
         if (isTagged(curve->points[i]))
             vn_curveFollowers.pointDeleted(curve, i);

@@ -10,8 +10,8 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/vector_operators.h"
 
-// NURBS curves through long rows of points: least squares, with a new knot wherever a point is still too far off. The
-// row is parted at its corners, each part is fitted alone. Parameters are lengths along the row.
+// Fits NURBS curves to long rows of points by least squares, and inserts a knot wherever a point is still too far from
+// the curve. The row is split at its corners, and each part is fitted separately. Parameters are lengths along the row.
 
 float vn_nurbsErrorTolerance = 0.01f;
 int32_t vn_nurbsAngleDiscontinuity = 60;
@@ -33,15 +33,15 @@ struct CurveDisposer {
 };
 using CurvePtr = std::unique_ptr<__VN_NurbsCrv, CurveDisposer>;
 
-// A row of points to fit. A closed one returns from its last point to the first
+// A row of points to be fitted. A closed row returns from its last point to the first
 struct Row {
     std::span<const VN_Dvector> points;
-    std::span<const double> params; // one more than points when closed: the whole length
+    std::span<const double> params; // by point; a closed row has one more: the whole length
     bool closed;
 
     int count() const { return int(points.size()); }
 
-    // Straight from point to point
+    // The place at u on the polyline through the points
     VN_Dvector at(double u) const
     {
         const double start = params.front(), range = params.back() - start;
@@ -54,10 +54,10 @@ struct Row {
     }
 };
 
-// A symmetric matrix of which only a band around the diagonal isn't 0, and in a closed curve its corners
+// A symmetric band matrix; for a closed curve the band wraps
 struct Band {
     int count, width;
-    std::vector<double> entries; // of row i: columns i to i + width - 1
+    std::vector<double> entries; // row i has the columns i to i + width - 1
 
     Band(int count, int width) : count(count), width(width), entries(size_t(count) * width) {}
 
@@ -79,7 +79,8 @@ struct Band {
 };
 } // namespace
 
-// Where the row is at the mean of a control point's knots: on a straight row that is the control point.
+// Returns a first guess for a control point: the place on the row at the mean of its knots. On a straight row this is
+// exact.
 static VN_Dvector roughPoint(const Row &row, const VN_NurbsDir &dir, int point)
 {
     double sum = 0.0;
@@ -88,7 +89,8 @@ static VN_Dvector roughPoint(const Row &row, const VN_NurbsDir &dir, int point)
     return row.at(sum / (dir.order - 1));
 }
 
-// The conjugate gradient method. `scale` is the inverse of the diagonal; what it holds at 0 stays
+// Solves the equations by the conjugate gradient method. `scale` is the inverse of the diagonal; where it is 0, the
+// unknown stays 0
 static std::vector<VN_Dvector> solve(const Band &band, const std::vector<double> &scale,
                                      std::vector<VN_Dvector> rest)
 {
@@ -124,18 +126,19 @@ static std::vector<VN_Dvector> solve(const Band &band, const std::vector<double>
     return result;
 }
 
-// --- one part
+// --- fitting one part
 
 namespace
 {
-// A curve on its way to a row of points
+// A curve that is being fitted to a row
 class Fit
 {
   public:
     Fit(__VN_NurbsCrv &curve, const Row &row) : curve(curve), dir(curve.dir), row(row) {}
 
-    // The least squares on the knots that there are. The ends of an open curve stay. `calm` pulls control points
-    // towards the row, else those on which hardly any point depends run away for it
+    // Moves the control points to the least-squares solution for the present knots. The ends of an open curve stay.
+    // `calm` is a weight that pulls control points towards the row. Without it, points that hardly influence any sample
+    // would run away
     void approach(double calm)
     {
         weigh();
@@ -171,7 +174,8 @@ class Fit
         }
     }
 
-    // After approach(): notes the spans with a point that is too far off
+    // Call it after approach(). Returns whether all points are within the tolerance, and records the spans where they
+    // aren't
     bool isNear(double tolerance)
     {
         bool near = true;
@@ -189,8 +193,8 @@ class Fit
         return near;
     }
 
-    // A knot near the middle of each of these spans; where none has room for one, of their neighbours. False: there is
-    // no room anywhere near
+    // Inserts a knot near the middle of each recorded span. If there is no room in any of them, it tries their
+    // neighbours. Returns false if there is no room either
     bool refine()
     {
         for (int reach = 0; reach < dir.order; ++reach) {
@@ -207,17 +211,17 @@ class Fit
 
   private:
     struct Place {
-        int span, first; // control point
+        int span, first; // first: the first control point that acts on the span
     };
 
     __VN_NurbsCrv &curve;
     const VN_NurbsDir &dir;
     const Row &row;
-    std::vector<Place> places;   // of each point of the row
-    std::vector<double> weights; // what `order` control points weigh there
-    std::vector<bool> poor;      // spans
+    std::vector<Place> places;   // by point of the row
+    std::vector<double> weights; // by point of the row: the weights of its `order` control points
+    std::vector<bool> poor;      // by span: a point is too far from the curve
 
-    // A curve through points is calm when its knots lie on them, or between them where the degree is even.
+    // A curve through points oscillates least if its knots lie at the points, or between them for an even degree.
     double knotAfter(int i) const
     {
         const bool between = dir.order % 2 == 1 && i + 1 < int(row.params.size());
@@ -252,7 +256,7 @@ class Fit
         }
     }
 
-    // The way from the curve to a point of the row
+    // Returns the vector from the curve to a point of the row
     VN_Dvector missing(int i) const
     {
         const VN_NurbsPoint at = vn_nurbsMix(curve.points, 1, dir.noPoints, places[i].first,
@@ -262,7 +266,7 @@ class Fit
 };
 } // namespace
 
-// All points at 0
+// Returns a curve with these knots and all points at 0
 static CurvePtr curveOn(const std::vector<double> &knots, int order, bool closed)
 {
     CurvePtr curve(VN_nurbsCrvAllocate());
@@ -309,7 +313,7 @@ static bool elevate(__VN_NurbsCrv *curve, const Row &row)
 
 static CurvePtr fitRow(const Row &row, int order, std::vector<double> knots, double tolerance)
 {
-    // Few points lie on one polynomial.
+    // So few points can be met by a single polynomial.
     const bool few = !row.closed && row.count() <= order;
     const int enough = few ? row.count() : order;
     if (!row.closed)
@@ -322,7 +326,8 @@ static CurvePtr fitRow(const Row &row, int order, std::vector<double> knots, dou
         curve->points[i] = {at.x, at.y, at.z, 1.0, 0};
     }
 
-    // When there is no room for another knot, only the pull can be in the way. Few points are met without it.
+    // If no further knot can be inserted, `calm` is what keeps the curve away from the points, so it is reduced. Few
+    // points are fitted without it.
     Fit fit(*curve, row);
     double calm = few ? 0 : 1e-3;
     for (fit.approach(calm); !fit.isNear(tolerance) && calm > 1e-12; fit.approach(calm))
@@ -335,9 +340,9 @@ static CurvePtr fitRow(const Row &row, int order, std::vector<double> knots, dou
     return curve;
 }
 
-// --- the whole
+// --- the whole curve
 
-// Cartesian, without repeated points
+// Returns the Cartesian positions, without repeated points
 static std::vector<VN_Dvector> pointsOf(const __VN_NurbsCrv &curve)
 {
     const auto together = [](VN_Dvector a, VN_Dvector b) { return !(length(a - b) > NURBS_SAME); };
@@ -357,10 +362,10 @@ static std::vector<VN_Dvector> pointsOf(const __VN_NurbsCrv &curve)
     return points;
 }
 
-// Points at which the row turns by more than an angle; of an open row also the ends
+// Returns the points at which the row turns by more than `degrees`, and the ends of an open row
 static std::vector<int> findCorners(const std::vector<VN_Dvector> &points, bool closed, double degrees)
 {
-    constexpr double ROUNDING = 1e-9; // a turn of just this angle is none
+    constexpr double ROUNDING = 1e-9; // a turn by exactly this angle isn't a corner
     const double limit = std::cos(degrees * M_PI / 180.0) - ROUNDING;
     const int count = int(points.size());
     std::vector<int> corners;
@@ -374,7 +379,7 @@ static std::vector<int> findCorners(const std::vector<VN_Dvector> &points, bool 
     return corners;
 }
 
-// The points that lie outermost along the row's longest way and across it, in their order
+// Returns the outermost points along the longest axis of the row and perpendicular to it, in the order of the row
 static std::vector<int> findExtremes(const std::vector<VN_Dvector> &points)
 {
     VN_Dvector centre = {};
@@ -408,7 +413,7 @@ static std::vector<int> findExtremes(const std::vector<VN_Dvector> &points)
     return extremes;
 }
 
-// Ends of parts become knots as often as the degree: there the curve may turn.
+// Between two parts, the knot occurs as often as the degree, so that the curve can have a corner there.
 static CurvePtr joinParts(const std::vector<CurvePtr> &parts, bool closed)
 {
     const int order = parts[0]->dir.order;
@@ -437,7 +442,7 @@ __VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double toleranc
     if (order < 2 || points.size() < 2)
         return nullptr;
 
-    // A closed row begins at a corner, and one without corners at one of its extremes.
+    // The start of a closed row is moved to a corner, or to an extreme if there are no corners.
     const bool closed = curve->dir.closed;
     const int count = int(points.size());
     std::vector<int> corners = findCorners(points, closed, angle);
@@ -480,7 +485,8 @@ __VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double toleranc
             return nullptr;
     }
 
-    // Where a closed curve begins and ends two points become one, and it needs as many as its order.
+    // In a closed curve, the first and the last point become one. Another knot makes up for it if there are too few
+    // points.
     if (__VN_NurbsCrv *only = parts[0].get(); closed && parts.size() == 1 && only->dir.noPoints <= order)
         VN_nurbsCrvKnotInsert(only, (only->dir.start + only->dir.end) / 2.0, 1, 0);
     return joinParts(parts, closed).release();

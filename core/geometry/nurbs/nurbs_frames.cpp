@@ -7,10 +7,10 @@
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 
-// Frames that move along a curve, one for each sample of its table of lengths. Whoever asks on several threads asks
-// once before: the first question makes both.
+// Frames that move along a curve, one for each sample of its table of lengths. The first call makes both tables, so
+// make one call before several threads use a curve.
 
-// The first x axis is the world's Z, as far as that stands square to the curve. Along Z it is X.
+// The first x axis is the world's Z axis, projected perpendicular to the curve; if the curve runs along Z, the X axis.
 static void placeFirst(VN_Coordsys &frame)
 {
     const VN_Vector &tangent = frame.yAxis;
@@ -27,7 +27,7 @@ static VN_Coordsys *makeFrames(const __VN_NurbsCrv *curve)
     if (!frames)
         return nullptr;
 
-    // What is slow beside the mean speed comes from rounding: the curve stands still there.
+    // A speed far below the mean speed is rounding: the curve stands still there.
     const double slow = 1e-6 * curve->lengths[count - 1] / (curve->dir.end - curve->dir.start);
     for (int i = 0; i < count; ++i) {
         const VN_Dvector tangent = VN_nurbsCrvValue(curve, curve->lengthParams[i], 1);
@@ -71,7 +71,7 @@ void VN_nurbsDistanceToValueFrenet(__VN_NurbsCrv *curve, float distance, VN_Vect
         *nbFrames = *frames ? curve->noLengths : 0;
     }
 
-    double beyond = 0.0; // an open curve runs on straight
+    double beyond = 0.0; // an open curve continues straight
     if (!curve->dir.closed)
         beyond = distance < 0 ? distance : std::max(distance - whole, 0.0);
 

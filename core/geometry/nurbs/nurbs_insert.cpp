@@ -5,16 +5,16 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/point_numbers.h"
 
-// A knot more and a control point more, and the same curve. Of de Boor's scheme at the new knot, the new points
-// are the entries on its rim: down on the left, along the level reached, up on the right.
+// Inserts knots without changing the shape. Each new knot adds a control point. The new control points are the entries
+// at the rim of de Boor's triangle at this parameter: the left side, the last level computed, and the right side.
 
-// Finds the knot that u stands for and how often it can go in; false = not at all
+// Snaps *u to an existing knot and limits *times. Returns false if no knot can be inserted
 static bool canInsert(const VN_NurbsDir &dir, double *u, int *times, int correct)
 {
     if (!vn_nurbsDirFilled(dir) || !(*u > dir.start - NURBS_SAME && *u < dir.end + NURBS_SAME))
         return false;
 
-    // The end of a closed direction is its start.
+    // In a closed direction the end is the same as the start.
     if (dir.closed && std::fabs(*u - dir.end) < NURBS_SAME)
         *u = dir.knots[0];
     *u = std::clamp(*u, dir.start, dir.end);
@@ -28,9 +28,10 @@ namespace
 {
 struct Insertion {
     vn_NurbsSpan at;
-    int times, count; // of knots to insert, of control points there are
+    int times, count; // number of knots to insert, and of present control points
 
-    // A row of control points, each `stride` behind the one before, into a longer one
+    // Copies a row of control points into a longer one and inserts. `stride` and `toStride` are the distances between
+    // its points
     void insert(const VN_NurbsPoint *from, VN_NurbsPoint *to, int64_t stride, int64_t toStride) const
     {
         const auto old = [&](int i) { return from[vn_wrapped(at.first + i, count) * stride]; };
@@ -56,7 +57,7 @@ struct Insertion {
             put(times + i, old(i));
     }
 
-    // The new place of a control point that stays what it is, or -1
+    // Returns the new number of a control point that doesn't change, or -1
     int movedTo(int i) const
     {
         const int first = at.first, last = first + at.order - 1;
@@ -141,7 +142,7 @@ int vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int
         return 0;
     }
 
-    // A line of control points begins at line x lineStep and goes on by stride.
+    // A row or column of control points starts at line x lineStep, and its points are `stride` apart.
     const Insertion insertion = {vn_NurbsSpan(dir, *u), times, dir.noPoints};
     const int64_t stride = inU ? 1 : lines;
     const int64_t lineStep = inU ? dir.noPoints : 1, newLineStep = inU ? dir.noPoints + times : 1;

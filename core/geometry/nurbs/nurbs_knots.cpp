@@ -67,14 +67,14 @@ int vn_nurbsInterv(const VN_NurbsDir *dir, double u, int open)
     u = std::min(std::max(u, dir->start), dir->end);
 
     if (std::fabs(u - knots[high]) < TOP) {
-        // A span without length has no curve in it.
+        // Spans without length are skipped.
         int span = high - 1;
         while (span > low && (dir->closed ? std::fabs(u - knots[span]) < TOP : knots[span] == knots[high]))
             --span;
         return span;
     }
 
-    // Curves are walked along: mostly it is the span of the last search or the one after it.
+    // Curves are mostly evaluated in order, so the last span found or the next one is likely.
     static thread_local int last;
     for (int span = last; span <= last + 1; ++span)
         if (span >= low && span < high && knots[span] <= u && u < knots[span + 1])
@@ -85,7 +85,7 @@ int vn_nurbsInterv(const VN_NurbsDir *dir, double u, int open)
 
 void VN_nurbsKnotsCorrectMultAndValue(const VN_NurbsDir *dir, double *u, int span, int *times)
 {
-    // The end lies in the span before it.
+    // The end of the range belongs to the span before it.
     if (std::fabs(*u - dir->end) < NURBS_SAME) {
         span = dir->noKnots - 1;
         while (span > 0 && dir->knots[span] - dir->end > NURBS_SAME)
@@ -94,7 +94,7 @@ void VN_nurbsKnotsCorrectMultAndValue(const VN_NurbsDir *dir, double *u, int spa
     if (std::fabs(*u - dir->knots[span]) >= NURBS_SAME)
         return;
 
-    // In a closed direction the copies of its first knot may lie at the other end.
+    // In a closed direction, copies of the first knot may be at the end of the array.
     *u = dir->knots[span];
     int room = dir->order - 1;
     const int lowest = dir->closed ? span - dir->noPoints : 0;
@@ -131,16 +131,16 @@ double vn_nurbsBeforeCrease(const VN_NurbsDir &dir, double crease)
 
 // --- samples
 
-// Files can ask for any number.
+// A limit, since a damaged file can ask for any number.
 static constexpr int64_t MOST_SAMPLES = 1 << 17;
 
 namespace
 {
-// The spans of the valid range and how densely to sample them
+// Decides how densely each span is sampled
 struct SpanDensity {
     const VN_NurbsDir &dir;
     int64_t steps;
-    double mean; // length of a span
+    double mean; // mean length of a span
 
     SpanDensity(const VN_NurbsDir &dir, int64_t steps) : dir(dir), steps(std::max<int64_t>(steps, 1))
     {
@@ -167,7 +167,7 @@ struct SpanDensity {
 
 std::vector<double> vn_nurbsSampleParams(const VN_NurbsDir &dir, int64_t steps)
 {
-    // A straight span needs no points inside, however long it is.
+    // In a linear direction with one step, only the knots are needed, however long a span is.
     const SpanDensity density(dir, steps);
     const bool corners = dir.order == 2 && density.steps == 1;
     const int first = vn_firstKnot(dir), last = vn_lastKnot(dir);

@@ -8,10 +8,10 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/vector_operators.h"
 
-// Distances along a curve. A table of chords between samples is made at the first question after an edit. Whoever
-// evaluates a curve on several threads asks for its length before.
+// Distances along a curve, by a table of chords between samples. The first call after an edit makes the table. So ask
+// for the length before several threads use a curve.
 
-static constexpr int SAMPLES = 100; // a span
+static constexpr int SAMPLES = 100; // in each span
 
 void vn_nurbsCrvDropLengths(__VN_NurbsCrv *curve)
 {
@@ -42,7 +42,7 @@ void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify)
         VN_nurbsCrvAnimUpdate(curve);
     }
 
-    // The notice to a path makes a table of its own.
+    // VN_nurbsCrvAnimUpdate may already have made a table, for a path.
     vn_nurbsCrvDropLengths(curve);
     if (!curve->points || !vn_nurbsDirValid(&curve->dir))
         return;
@@ -64,7 +64,7 @@ void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify)
     }
 }
 
-// To ask changes nothing: whoever edited the curve has told so.
+// Making the table isn't a change, so nothing is notified.
 double VN_nurbsCurveLength(__VN_NurbsCrv *curve)
 {
     if (!curve)
@@ -74,7 +74,7 @@ double VN_nurbsCurveLength(__VN_NurbsCrv *curve)
     return curve->noLengths > 0 ? curve->lengths[curve->noLengths - 1] : 0.0;
 }
 
-// What belongs to `at` in `to`, where `at` lies between two entries of `from`
+// Finds the place of `at` in the ascending array `from`, and returns the interpolated value of `to` there
 static double between(const double *from, const double *to, int count, double at)
 {
     const int above = std::clamp(int(std::upper_bound(from, from + count, at) - from), 1, count - 1);

@@ -5,7 +5,7 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/alloc.h"
 
-// The display lines of a surface get their points: all, or those on the stretches that a moved control point has marked.
+// Computes the points of a surface's display lines: all, or only those in the spans that markDirtyCcrvs has marked.
 
 VN_NurbsLine vn_nurbsNewLine(VN_NurbsLineKind kind, int curve, size_t noPoints)
 {
@@ -22,7 +22,7 @@ std::vector<vn_LinePlace> vn_nurbsLinePlaces(const VN_NurbsDir &dir, int perSpan
     std::vector<vn_LinePlace> places;
     const int first = vn_firstKnot(dir), last = vn_lastKnot(dir);
     for (int knot = first; knot < last; ++knot) {
-        // The lines from a knot that is there several times stand at the first of these.
+        // If several knots are equal, all lines belong to the first of them.
         const double start = dir.knots[knot];
         if (knot > first && start - dir.knots[knot - 1] < NURBS_SAME)
             continue;
@@ -60,7 +60,7 @@ VN_Dvector vn_NurbsSamples::place(const __VN_NurbsCrv &line, size_t i) const
 static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at,
                        const vn_NurbsSamples &samples, VN_NurbsLine *line)
 {
-    // New, or sampled in other steps so far
+    // True if the line is new, or was sampled with other steps
     const bool whole = size_t(line->noPoints) != samples.count();
     if (whole) {
         free(line->points);
@@ -98,10 +98,10 @@ static void updateFamily(VN_NurbsSrf *srf, VN_NurbsLineKind kind)
         updateLine(*srf, kind, place.at, samples, &lines[place.slot]);
 }
 
-// Files can ask for any number of lines.
+// A limit, since a damaged file can ask for any number of lines.
 static bool isDrawable(const VN_NurbsSrf &srf)
 {
-    constexpr double MOST = 1 << 22; // points
+    constexpr double MOST = 1 << 22; // points in all lines
     const double knots = double(srf.uDir.noKnots) * srf.vDir.noKnots;
     return srf.points && vn_nurbsDirValid(&srf.uDir) && vn_nurbsDirValid(&srf.vDir) && srf.uCurveDraw > 0 &&
            srf.vCurveDraw > 0 && knots * srf.vCurveDraw * std::max(srf.vNoStep, 1) <= MOST &&

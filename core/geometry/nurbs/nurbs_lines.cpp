@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-// The cached display lines of a surface: how many there are, and which stretches of them a moved control point
-// makes out of date.
+// Counts the display lines of a surface, and marks the parts of them that a moved control point changes.
 
 static int linesAcross(const VN_NurbsDir &dir, int linesPerSpan)
 {
@@ -22,13 +21,14 @@ int VN_nurbsSrfNoUlines(const VN_NurbsSrf *srf)
 
 namespace
 {
-// Spans of a direction, counted from its first valid one. In a closed direction `last` may be below `first`.
+// A range of spans, counted from the first valid one. In a closed direction it may wrap, so that `last` is below
+// `first`.
 struct SpanRange {
     int first, last, count;
 };
 } // namespace
 
-// The spans on which a control point acts
+// Returns the spans on which a control point acts
 static SpanRange spansOfPoint(const VN_NurbsDir &dir, int point)
 {
     const int spans = vn_lastKnot(dir) - vn_firstKnot(dir);
@@ -41,7 +41,7 @@ static SpanRange spansOfPoint(const VN_NurbsDir &dir, int point)
     return {first, last, last - first + 1};
 }
 
-// A group of lines that is out of date already takes in the new range.
+// If the line is marked already, returns a range that also includes its former one.
 static SpanRange mergedRange(const VN_NurbsDir &dir, const VN_NurbsLine &line, const SpanRange &range)
 {
     if (!line.dirty)
@@ -53,8 +53,8 @@ static SpanRange mergedRange(const VN_NurbsDir &dir, const VN_NurbsLine &line, c
     return {std::min(line.firstSpan, range.first), std::max(line.lastSpan, range.last), 0};
 }
 
-// The group of lines of a span, or -1. Where a knot is there several times, the lines from it on stand at the
-// first of these and the other groups are empty.
+// Returns the first line of a span's group, or -1. If several knots are equal, all lines belong to the first of them,
+// and the other groups are empty.
 static int groupWithPoints(const VN_NurbsSrf *srf, int group, int linesPerSpan, int base)
 {
     if (linesPerSpan < 1 || group + linesPerSpan > srf->noLines)
@@ -64,7 +64,8 @@ static int groupWithPoints(const VN_NurbsSrf *srf, int group, int linesPerSpan, 
     return group >= base ? group : -1;
 }
 
-// The lines that cross the direction `across` in its given spans, which run `along`: on each of them a stretch
+// Marks a part of each line that crosses the direction `across` in the given spans. `stretch` is that part, in spans of
+// `along`
 static void markLines(VN_NurbsSrf *srf, const VN_NurbsDir &across, const SpanRange &spans, int linesPerSpan,
                       int base, const VN_NurbsDir &along, const SpanRange &stretch)
 {
@@ -95,7 +96,7 @@ void markDirtyCcrvs(VN_NurbsSrf *srf, int point)
     markLines(srf, srf->uDir, u, srf->vCurveDraw, 0, srf->vDir, v);
     markLines(srf, srf->vDir, v, srf->uCurveDraw, ofConstantU, srf->uDir, u);
 
-    // The line at the far end of an open direction belongs to no span.
+    // An open direction has one more line at its end, which belongs to no span.
     const int closing[] = {srf->uDir.closed ? -1 : ofConstantU - 1,
                            srf->vDir.closed ? -1 : ofConstantU + ofConstantV - 1};
     for (const int line : closing)

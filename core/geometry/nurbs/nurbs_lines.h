@@ -6,21 +6,21 @@
 
 #include "core/geometry/nurbs.h"
 
-// How the display lines of a surface are made. VN_nurbSrfUpdateLines is what others call.
+// Functions that make the display lines of a surface. Others call VN_nurbSrfUpdateLines.
 
-void vn_nurbsSrfDropLines(VN_NurbsSrf *srf); // the bezier patches stay
+void vn_nurbsSrfDropLines(VN_NurbsSrf *srf); // keeps the bezier patches
 
-// Where a line stands in its family; its slot is where markDirtyCcrvs looks for it
+// The parameter of a display line, and its index among the lines of its kind
 struct vn_LinePlace {
     int slot;
     double at;
 };
 
-// The lines across a direction, ascending. They start at its knots, `perSpan` for each, and end with one at the end of an
-// open direction
+// Returns the places of the lines that cross a direction, in ascending order: `perSpan` lines in each span, and one at
+// the end of an open direction
 std::vector<vn_LinePlace> vn_nurbsLinePlaces(const VN_NurbsDir &dir, int perSpan);
 
-// The samples along a direction, and what its control points weigh there: the same for all lines that run along it
+// The samples along a direction, with the weights of the control points. All lines along this direction share them
 class vn_NurbsSamples
 {
   public:
@@ -28,10 +28,10 @@ class vn_NurbsSamples
 
     size_t count() const { return params.size(); }
     double at(size_t i) const { return params[i]; }
-    int span(size_t i) const { return spans[i]; } // from 0
+    int span(size_t i) const { return spans[i]; } // counted from 0
     VN_Dvector place(const __VN_NurbsCrv &line, size_t i) const;
 
-    // The first sample behind a parameter
+    // Returns the first sample after a parameter
     size_t behind(double at) const
     {
         return size_t(std::upper_bound(params.begin(), params.end(), at) - params.begin());
@@ -43,10 +43,10 @@ class vn_NurbsSamples
     std::vector<int> firsts, spans;
 };
 
-// A line of that many points that are still to be given; without memory of none
+// Returns a line with room for this many points, or with none if there is no memory
 VN_NurbsLine vn_nurbsNewLine(VN_NurbsLineKind kind, int curve, size_t noPoints);
 
-// All lines of a trimmed surface but those of its projected curves
+// Returns all lines of a trimmed surface, except the projected curves
 std::vector<VN_NurbsLine> vn_nurbsTrimmedLines(const VN_NurbsSrf &srf);
 
 VN_NurbsLine vn_nurbsProjectedLine(const VN_NurbsSrf &srf, int curve);

@@ -10,14 +10,14 @@
 #include "core/geometry/point_numbers.h"
 #include "core/system/vector_operators.h"
 
-// Two open curves become one, or two surfaces row by row along U. Knots are laid beyond the end of the first and before
-// the start of the second. Each shape is written on them without a change: then their control points also describe
-// what lies between the two.
+// Joins two open curves, or two surfaces row by row along U. First, knots are added beyond the end of the first shape
+// and before the start of the second. Each shape is then described with these knots, without changing. Its control
+// points then also define the bridge between the two.
 
-static constexpr double SHORTEST = 0.0001; // way from one to the other, else the curve would tear there
+static constexpr double SHORTEST = 0.0001; // least length of the bridge; without one the curve would have a gap
 static constexpr int KEEPS_KNOTS = 2;      // uniformity "NON UNIFORM"
 
-// --- what curves and surfaces have in common
+// --- functions for both curves and surfaces
 
 static VN_NurbsDir &along(__VN_NurbsCrv &curve)
 {
@@ -71,7 +71,7 @@ static Owned<VN_NurbsSrf> clampedCopy(const VN_NurbsSrf &srf)
     return copy;
 }
 
-// Without points and knots along the joined direction
+// Returns a new shape that still needs points and knots along the joined direction
 static Owned<__VN_NurbsCrv> emptyResult(const __VN_NurbsCrv &a, const __VN_NurbsCrv &b)
 {
     Owned<__VN_NurbsCrv> result(VN_nurbsCrvAllocate());
@@ -106,8 +106,8 @@ static bool canJoin(Shape *a, Shape *b)
 
 // --- knots beyond the ends
 
-// The spans from the end of one shape towards the other. It needs degree - 1 of them: from degree 4 on some of them
-// have no length
+// Returns the lengths of the spans from the end of one shape towards the other. There are degree - 1 of them; from
+// degree 4 on, some have no length
 static std::vector<double> spansFrom(int degree, double near, double middle, double far)
 {
     if (degree == 3)
@@ -125,7 +125,7 @@ static std::vector<double> spansFrom(int degree, double near, double middle, dou
     return spans;
 }
 
-// The same curve, with other knots outside its range. The first knot becomes 0 when those before the start change
+// Changes the knots outside the range, but not the shape. If `atStart` is set, the first knot becomes 0
 template <class Shape>
 static void extend(Shape &shape, const std::vector<double> &spans, bool atStart)
 {
@@ -176,10 +176,10 @@ void vn_nurbsSrfExtendKnot(VN_NurbsSrf *a, VN_NurbsSrf *b, int degree, double fi
         extendBoth(*a, *b, degree, first, middle, last);
 }
 
-// --- one out of two
+// --- joining
 
-// Those of a, one after the bridge, then those of b from number `from` on, at their old distances. Each is the one before
-// and its distance, so that no rounding lets it fall
+// Returns the knots of a, one after the bridge, and then those of b from number `from` on, with their former distances.
+// Adding up the distances makes sure that rounding never lets the knots descend
 static std::vector<double> joinedKnots(const VN_NurbsDir &a, const VN_NurbsDir &b, int from,
                                        double bridge = 0.0)
 {
@@ -191,7 +191,7 @@ static std::vector<double> joinedKnots(const VN_NurbsDir &a, const VN_NurbsDir &
     return knots;
 }
 
-// Between the last control point of a and the first one of b, with the mean of their weights
+// Returns a point between the last control point of a and the first one of b, with the mean of their weights
 static VN_NurbsPoint between(const VN_NurbsPoint &a, const VN_NurbsPoint &b, double share)
 {
     const VN_Dvector at = (1.0 - share) * vn_cartesian(a) + share * vn_cartesian(b);
@@ -199,8 +199,8 @@ static VN_NurbsPoint between(const VN_NurbsPoint &a, const VN_NurbsPoint &b, dou
     return {at.x * w, at.y * w, at.z * w, w, 0};
 }
 
-// In each row the points of a, new ones at these shares of the way to b, and the points of b. `blended`: the last one
-// of a and the first one of b go.
+// Each row gets the points of a, new points at `shares` of the way to b, and the points of b. blended: the last point
+// of a and the first one of b are left out.
 template <class Shape>
 static Shape *join(Shape &a, Shape &b, const std::vector<double> &knots, const std::vector<double> &shares,
                    bool blended)
@@ -299,8 +299,8 @@ static Shape *blend(Shape *a, Shape *b, double first, double share, double last)
     return join(*from, *to, joinedKnots(along(*from), along(*to), degree), {share}, true);
 }
 
-// The weights of the second shape, all by the same factor, which doesn't change it: where they meet, both need one. Only
-// rows that agree on the factor have one
+// Multiplies all weights of the second shape by a factor, which doesn't change the shape, so that both have the same
+// weight where they meet. Does nothing if the rows need different factors
 template <class Shape>
 static void weighLike(Shape &first, Shape &second)
 {
@@ -318,7 +318,7 @@ static void weighLike(Shape &first, Shape &second)
         point = {point.x * factor, point.y * factor, point.z * factor, point.w * factor, point.flags};
 }
 
-// Each row of b is moved to the end of that of a.
+// Moves each row of b so that it starts at the end of the row of a.
 template <class Shape>
 static Shape *joinMoved(Shape *a, Shape *b)
 {
@@ -328,7 +328,7 @@ static Shape *joinMoved(Shape *a, Shape *b)
     if (!first || !second)
         return nullptr;
 
-    // An inner knot at an end is no longer there, nor is its point.
+    // Clamping may have removed points, so they are counted again.
     const int countA = along(*first).noPoints, countB = along(*second).noPoints;
     for (int row = 0; row < rowsOf(*first); ++row) {
         VN_NurbsPoint *points = second->points + row * countB;

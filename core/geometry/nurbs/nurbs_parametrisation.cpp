@@ -19,7 +19,7 @@ static constexpr double SHORTEST_LEG = 0.01;
 
 static double curveLeg(const __VN_NurbsCrv &curve, int from, int to)
 {
-    // In single precision, as stored knots were made.
+    // In single precision, so that the knots are the same as in files.
     const VN_Vector a = toFloat(vn_cartesian(curve.points[from])),
                     b = toFloat(vn_cartesian(curve.points[to]));
     double leg = std::sqrt(dot(b - a, b - a));
@@ -46,7 +46,7 @@ void vn_nurbsCrvFillSegmentPoints(const __VN_NurbsCrv *curve, const double *dist
         segments[i] = std::accumulate(distances + i - 1, distances + i - 1 + legs, segments[i - 1]);
 }
 
-// The first knot span of a closed direction belongs to the leg that closes it.
+// In a closed direction the first knot span belongs to the closing leg.
 static void closingLegFirst(std::vector<double> &legs)
 {
     std::rotate(legs.begin(), legs.end() - 1, legs.end());
@@ -62,7 +62,7 @@ static std::vector<double> curveLegs(const __VN_NurbsCrv &curve)
     return legs;
 }
 
-// Each leg is the mean over all rows (inU) or columns.
+// Returns the mean legs of all rows (inU) or columns.
 static std::vector<double> surfaceLegs(const VN_NurbsSrf &srf, bool inU)
 {
     const VN_NurbsDir &dir = inU ? srf.uDir : srf.vDir;
@@ -100,7 +100,7 @@ static bool renewKnots(VN_NurbsDir &dir)
     return dir.knots;
 }
 
-// 0 1 2 3; an open direction stands still at both ends: 0 0 0 1 2 2 2
+// Makes the knots 0 1 2 3; in an open direction the ends repeat: 0 0 0 1 2 2 2
 void vn_nurbsUniformKnots(VN_NurbsDir &dir)
 {
     if (!renewKnots(dir))
@@ -110,7 +110,7 @@ void vn_nurbsUniformKnots(VN_NurbsDir &dir)
     vn_nurbsDirSetRange(&dir);
 }
 
-// Each knot of a quadratic lies over the middle of a leg.
+// For order 3, each knot lies at the middle of a leg.
 static void quadraticKnots(const VN_NurbsDir &dir, const std::vector<double> &legs)
 {
     const int last = dir.noKnots - 1;
@@ -130,7 +130,8 @@ static void quadraticKnots(const VN_NurbsDir &dir, const std::vector<double> &le
     knots[last - 1] = knots[last] = sum + legs.back();
 }
 
-// One leg a span; in an open direction the first and the last span have the legs of the ends besides.
+// Each span gets the length of one leg. In an open direction, the first and the last span also get the legs at the
+// ends.
 static void knotsOfLegs(const VN_NurbsDir &dir, const std::vector<double> &legs)
 {
     const int order = dir.order, count = dir.noKnots;
@@ -145,13 +146,13 @@ static void knotsOfLegs(const VN_NurbsDir &dir, const std::vector<double> &legs)
     for (int i = order; i <= count - order; ++i)
         knots[i] = knots[i - 1] + legs[i - 2];
 
-    const int inner = count - order; // the last one with a leg of its own
+    const int inner = count - order; // the last knot whose span has a single leg
     const double end =
         order < dir.noPoints ? knots[inner] + legs[legs.size() - 2] + legs.back() : knots[order - 1];
     std::fill(knots + inner + 1, knots + count, end);
 }
 
-// Where a span has no leg in its middle, or its first span takes more legs than its last one.
+// True if no leg is at the middle of a span, or if the first span has more legs than the last one.
 bool vn_nurbsLegsHaveDirection(const VN_NurbsDir &dir)
 {
     return dir.closed ? dir.order != 3 && dir.order != 4
@@ -163,8 +164,8 @@ static void chordKnots(VN_NurbsDir &dir, std::vector<double> legs)
     if (!renewKnots(dir))
         return;
 
-    // The legs as they were before it was reversed, and then its knots as they are behind that. In a closed direction this
-    // only gives each span another leg.
+    // The legs are put into the order they had before the reversal, and the knots are then reversed. In a closed
+    // direction only the assignment of legs to spans changes.
     const bool mirrored = dir.countsBack && !dir.closed;
     if (mirrored)
         std::reverse(legs.begin(), legs.end());
@@ -179,7 +180,7 @@ static void chordKnots(VN_NurbsDir &dir, std::vector<double> legs)
     vn_nurbsDirSetRange(&dir);
 }
 
-// The first knot becomes 0 and what is nearly the same the same. Returns how far the range has moved down
+// Moves the first knot to 0 and makes nearly equal knots equal. Returns by how much the range has moved down
 static double normaliseKnots(VN_NurbsDir &dir)
 {
     const double first = dir.knots[0], shift = std::fabs(first) > NURBS_SAME ? first : 0.0;
@@ -219,7 +220,7 @@ void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve)
 
 // --- surfaces
 
-// Trims and projected curves lie in (u, v): they go along when the range moves.
+// Moves trims and projected curves with the range, since they are stored in (u, v).
 static void shiftCurvesOn(VN_NurbsSrf *srf, double u, double v)
 {
     if (u == 0.0 && v == 0.0)
@@ -257,21 +258,21 @@ void VN_knotsSrfReparametrization(VN_NurbsSrf *srf)
     shiftCurvesOn(srf, shift[0], shift[1]);
 }
 
-// --- bezier pieces
+// --- knots for bezier segments
 
 void vn_nurbsBezierKnots(VN_NurbsDir *dir, int onCurve)
 {
     if (!renewKnots(*dir))
         return;
 
-    // Of this length in files since ever
+    // Existing files have spans of this length
     const double span = 3.0 / std::max(dir->noKnots - 5, 1);
     for (int i = 0; i < dir->noKnots; ++i)
         dir->knots[i] = (i + 2 * onCurve) / 3 * span;
     vn_nurbsDirSetRange(dir);
 }
 
-// --- turning the spacing
+// --- rotating the knot distances
 
 void VN_shiftDirKnotsClosed(VN_NurbsDir *dir, int spans)
 {
@@ -279,7 +280,7 @@ void VN_shiftDirKnotsClosed(VN_NurbsDir *dir, int spans)
     if (spans < 1 || last <= first)
         return;
 
-    // The knots outside the valid range of an open direction lie on its ends and stay there.
+    // In an open direction, the knots outside the valid range coincide with its ends and stay there.
     std::vector<double> gaps;
     for (int i = first; i < last; ++i)
         gaps.push_back(dir->knots[i + 1] - dir->knots[i]);

@@ -2,8 +2,8 @@
 
 #include "core/geometry/nurbs/nurbs_span.h"
 
-// Everything that moves control points. It runs for each point of an animated model in each frame: nothing is
-// allocated, and what depends on the points is only marked.
+// Moving control points. This runs for every point of an animated model in every frame, so nothing is allocated, and
+// dependent data are only marked as out of date.
 
 static void place(VN_NurbsPoint &point, double x, double y, double z, double w)
 {
@@ -34,7 +34,7 @@ void VN_nurbsSrfMovePointNoCap(VN_NurbsSrf *srf, int index, double x, double y, 
     srf->flags |= VN_NURBS_CHANGED;
     vn_nurbsSrfDropBezierPatches(srf);
 
-    // The lines of a trimmed surface are always made anew as a whole.
+    // Otherwise all lines of a trimmed surface are made anew.
     if (srf->noTrims == 0)
         markDirtyCcrvs(srf, index);
 }
@@ -45,7 +45,7 @@ void VN_nurbsSrfMovePoint(VN_NurbsSrf *srf, int index, double x, double y, doubl
     VN_nurbsCapping(srf);
 }
 
-// --- through a matrix
+// --- by a matrix
 
 void VN_nrbPtsMultiplyMatrix(const VN_NurbsPoint *in, const float m[4][4], VN_NurbsPoint *out, int count)
 {
@@ -80,7 +80,7 @@ void VN_nurbsSrfApplyMatrix(VN_NurbsSrf *srf, const float matrix[4][4], int mask
     vn_nurbsSrfDropBezierPatches(srf);
 }
 
-// --- through a function
+// --- by a function
 
 void VN_nurbsCrvApplyFunc2Points(__VN_NurbsCrv *from, __VN_NurbsCrv *to, VN_NurbsPointFunc func, int mask)
 {
@@ -96,7 +96,8 @@ void VN_nurbsCrvApplyFunc2Points(__VN_NurbsCrv *from, __VN_NurbsCrv *to, VN_Nurb
 
 void VN_nurbsSrfApplyFunc2Points(VN_NurbsSrf *from, VN_NurbsSrf *to, VN_NurbsPointFunc func, int mask)
 {
-    // Capped once at the end: a row that collapsed after its first point would be read again when both are one.
+    // Capping is done once at the end. If `from` and `to` are the same, capping after the first point would change
+    // points not yet read.
     for (int i = 0; i < std::min(from->noPoints, to->noPoints); ++i)
         if (selected(from->points[i], mask)) {
             const VN_Dvector old = vn_cartesian(from->points[i]);

@@ -6,13 +6,13 @@
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 
-// Blossoming: the polynomial of a span has a polar form, which takes degree many parameters. A control point is its
-// value at the knots that follow each other there, whatever knots the curve is written on.
+// Uses the polar form, or blossom, of a span's polynomial, which has as many parameters as the degree. Its value at
+// consecutive knots is a control point, whatever knots the curve has.
 
 static constexpr int KEEPS_KNOTS = 2; // uniformity "NON UNIFORM"
 
-// Adds to `weights` what the control points of a span weigh in its polar form at degree many parameters. De Boor's
-// scheme from its end: one entry of weight 1 is split up, level by level.
+// Adds to `weights` the weight of each control point of a span in its polar form at `params`. This runs de Boor's
+// scheme backwards: the weight of a single entry is divided, level by level.
 static void addPolarWeights(const VN_NurbsDir &dir, int span, const double *params, double share,
                             double *weights)
 {
@@ -34,7 +34,7 @@ static void addPolarWeights(const VN_NurbsDir &dir, int span, const double *para
 
 namespace
 {
-// How the control points of one knot vector follow from those of another that describes the same shape
+// Computes the control points for new knots from those for the present knots
 class Rewriting
 {
   public:
@@ -48,7 +48,7 @@ class Rewriting
 
     bool possible = true;
 
-    // Control points lie `stride` apart in both
+    // `stride` is the distance between control points in both arrays
     void apply(const VN_NurbsPoint *from, VN_NurbsPoint *to, int64_t stride) const
     {
         for (size_t i = 0; i < firsts.size(); ++i) {
@@ -63,7 +63,7 @@ class Rewriting
     }
 
   private:
-    // False where no span is left on which the new point acts
+    // Returns false if the new point acts on no span
     bool weighOldPoints(const VN_NurbsDir &from, const VN_NurbsDir &to, int point)
     {
         int span = point - 1, last = point + to.order - 2;
@@ -76,7 +76,7 @@ class Rewriting
         if (span > last)
             return false;
 
-        // A closed direction stores the knots of one period: back into that.
+        // The place is moved to the period whose knots a closed direction stores.
         const double reach = from.knots[from.noKnots - 1] - from.knots[0];
         const double inSpan = (vn_knotAt(to, span) + vn_knotAt(to, span + 1)) / 2.0;
         const double shift = from.closed ? std::floor((inSpan - from.knots[0]) / reach) * reach : 0.0;
@@ -94,7 +94,8 @@ class Rewriting
             return true;
         }
 
-        // One parameter too many: the mean over leaving out each of them
+        // The degree is one higher, so there is one parameter too many: the mean of all results with one parameter left
+        // out
         for (size_t i = 0; i < params.size(); ++i) {
             std::vector<double> others = params;
             others.erase(others.begin() + i);
@@ -105,7 +106,7 @@ class Rewriting
 
     int order, oldCount;
     std::vector<int> firsts;
-    std::vector<double> weights; // `order` for each new point
+    std::vector<double> weights; // `order` weights for each new point
 };
 } // namespace
 
@@ -153,9 +154,9 @@ bool vn_nurbsSrfRewrite(VN_NurbsSrf *srf, bool inU, const VN_NurbsDir &to)
     return true;
 }
 
-// --- onto given knots
+// --- changing to given knots
 
-// The direction on the new knots, which are a copy; without knots when these don't refine the old ones
+// Returns the direction with a copy of the new knots, or without knots if they don't contain the old ones
 static VN_NurbsDir refined(const VN_NurbsDir &from, int noKnots, const double *knots)
 {
     VN_NurbsDir to = from;
@@ -206,7 +207,7 @@ int32_t VN_nurbsSrfInsertKnot(VN_NurbsSrf *srf, double u, int32_t direction)
     return to.knots && vn_nurbsSrfRewrite(srf, direction == 0, to) ? index : -1;
 }
 
-// --- one degree higher
+// --- elevating the degree
 
 void nurbsDirElevateOrder(const VN_NurbsDir *from, VN_NurbsDir *to)
 {
@@ -214,8 +215,8 @@ void nurbsDirElevateOrder(const VN_NurbsDir *from, VN_NurbsDir *to)
     const int order = from->order;
     const double start = from->knots[vn_firstKnot(*from)], end = from->knots[vn_lastKnot(*from)];
 
-    // Each inner group grows by one knot. Of a closed direction the first and the last group are one: only the
-    // first grows.
+    // Each group of equal knots gets one knot more. In a closed direction, the first and the last group are the same,
+    // so only the first one grows.
     std::vector<double> knots;
     if (!from->closed)
         knots.assign(order, start);
@@ -243,7 +244,7 @@ void nurbsDirElevateOrder(const VN_NurbsDir *from, VN_NurbsDir *to)
         std::copy(knots.begin(), knots.end(), to->knots);
 }
 
-// Without knots when there is no such direction
+// Returns a direction without knots if it can't be elevated
 static VN_NurbsDir elevated(const VN_NurbsDir &from)
 {
     VN_NurbsDir to = {};

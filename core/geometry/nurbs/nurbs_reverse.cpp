@@ -8,8 +8,8 @@
 #include "core/geometry/point_numbers.h"
 #include "core/geometry/trim/composite.h"
 
-// The same shape run the other way, or with its directions exchanged. What hangs on parameters and on the numbers
-// of points goes along.
+// Reverses directions or exchanges U and V, without changing the shape. Everything that depends on parameters or point
+// numbers is adapted.
 
 // --- one direction
 
@@ -18,7 +18,7 @@ int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point)
     return dir.closed ? vn_wrapped(int64_t(2) - dir.order - point, dir.noPoints) : dir.noPoints - 1 - point;
 }
 
-// Parameter u becomes first + last - u.
+// Replaces each knot u by first + last - u.
 void vn_nurbsMirrorKnots(VN_NurbsDir &dir)
 {
     const double first = dir.knots[0], last = dir.knots[dir.noKnots - 1];
@@ -27,7 +27,7 @@ void vn_nurbsMirrorKnots(VN_NurbsDir &dir)
         dir.knots[i] = first + (last - dir.knots[i]);
 }
 
-// So the seam of a closed direction stays where it is, unless it is to move.
+// A closed direction keeps its seam, unless `movesSeam` is set.
 static void reverseKnots(VN_NurbsDir &dir, bool movesSeam)
 {
     if (!vn_nurbsDirFilled(dir))
@@ -39,14 +39,15 @@ static void reverseKnots(VN_NurbsDir &dir, bool movesSeam)
     vn_nurbsDirSetRange(&dir);
 }
 
-// Knots that are made of lengths again, with the next edit or in each frame, would differ by the end at which one begins.
+// Knots that are computed from lengths may depend on the end from which they are computed. countsBack records it, so
+// that they stay the same when they are computed again.
 static void keepCounting(VN_NurbsDir &dir)
 {
     if (vn_nurbsLegsHaveDirection(dir))
         dir.countsBack = !dir.countsBack;
 }
 
-// `u` or `v` null: that direction stays
+// `u` or `v` is null if that direction isn't reversed
 static void reversePoints(VN_NurbsPoint *points, int columns, int rows, const VN_NurbsDir *u,
                           const VN_NurbsDir *v, int32_t *map, bool movesSeam)
 {
@@ -83,7 +84,7 @@ void VN_nurbsCrvInverse(__VN_NurbsCrv *curve)
 
 // --- surfaces
 
-// A mirrored loop turns the other way: run backwards it turns as before.
+// Mirroring has changed the direction in which the loop turns, so it is reversed.
 static void reverseLoop(VN_NurbsCompCrv *trim)
 {
     for (int i = 0; i < trim->count; ++i)
@@ -95,7 +96,7 @@ static void reverseTrimLine(VN_trimLine *line)
 {
     if (!line)
         return;
-    line->dir = -line->dir; // mirrored, and turned back by the next
+    line->dir = -line->dir; // for the mirroring; VN_trmCvrRve changes it back
     VN_trmCvrRve(line);
 }
 
@@ -139,7 +140,7 @@ void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV)
     vn_nurbsSrfReverse(srf, inU, inV, VN_gblIndex);
 }
 
-// --- U for V
+// --- exchanging U and V
 
 int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map)
 {
@@ -157,7 +158,7 @@ int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map)
     free(srf->points);
     srf->points = points;
 
-    VN_nurbsSrfDisposeLines(srf); // each knows the direction that it follows
+    VN_nurbsSrfDisposeLines(srf); // each line stores its direction
     std::swap(srf->uDir, srf->vDir);
     std::swap(srf->uNoStep, srf->vNoStep);
     std::swap(srf->uCurveDraw, srf->vCurveDraw);

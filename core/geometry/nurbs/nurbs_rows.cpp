@@ -6,9 +6,9 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/point_numbers.h"
 
-// Rows and columns leave a surface, which changes its shape.
+// Deleting rows and columns of a surface, which changes its shape.
 
-// Trims and projected curves keep their place between the ends of the range.
+// Scales trims and projected curves to the new range.
 static void stretchCurvesOn(VN_NurbsSrf *srf, const VN_NurbsDir &uBefore, const VN_NurbsDir &vBefore)
 {
     const auto stretched = [](double at, const VN_NurbsDir &from, const VN_NurbsDir &to) {

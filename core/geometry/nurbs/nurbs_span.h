@@ -6,12 +6,11 @@
 
 #include "core/geometry/nurbs.h"
 
-// For the sources that calculate with NURBS: knots by number, and what the control points around a parameter
-// weigh there.
+// For sources that evaluate NURBS: knots by number, and the weights of the control points at a parameter.
 
-constexpr double NURBS_SAME = 1e-6; // knots and parameters this near are one
+constexpr double NURBS_SAME = 1e-6; // knots and parameters closer than this count as equal
 
-// Room for `count` items, from the heap only for high orders
+// An array of `count` items, which is on the heap only for high orders
 template <class T>
 class vn_Room
 {
@@ -39,8 +38,8 @@ inline int vn_wrapped(int64_t i, int count)
     return rest < 0 ? rest + count : rest;
 }
 
-// A closed direction has knots without end on both sides, one period after the other. They are reckoned from the nearer end
-// of the stored ones: so none is smaller than the one before, whatever is rounded
+// Returns a knot by its number. In a closed direction the knots repeat periodically on both sides. They are computed
+// from the nearer end of the array, so that rounding never lets them descend
 inline double vn_knotAt(const VN_NurbsDir &dir, int i)
 {
     const int spans = dir.noKnots - 1;
@@ -53,14 +52,14 @@ inline double vn_knotAt(const VN_NurbsDir &dir, int i)
                      : first + (turns + 1) * period - (last - dir.knots[inside]);
 }
 
-// The counts allow evaluation. vn_nurbsDirValid looks at the knots as well
+// Whether the counts allow evaluation. vn_nurbsDirValid also checks the knots
 inline bool vn_nurbsDirFilled(const VN_NurbsDir &dir)
 {
     return dir.knots && dir.order >= 2 && dir.noPoints >= dir.order &&
            dir.noKnots == (dir.closed ? dir.noPoints + 1 : dir.noPoints + dir.order - 2);
 }
 
-// The first and last knot that bound the valid range
+// The indexes of the first and the last knot of the valid range
 inline int vn_firstKnot(const VN_NurbsDir &dir)
 {
     return dir.closed ? 0 : dir.order - 2;
@@ -70,51 +69,52 @@ inline int vn_lastKnot(const VN_NurbsDir &dir)
     return dir.closed ? dir.noKnots - 1 : dir.noKnots - dir.order + 1;
 }
 
-// The knots fit the points, are finite, never fall and leave a range.
+// Whether the knots fit the number of points, are finite, never descend and have a range.
 bool vn_nurbsKnotsUsable(const VN_NurbsDir &dir);
-void vn_nurbsDirSetRange(VN_NurbsDir *dir); // start and end from the knots
+void vn_nurbsDirSetRange(VN_NurbsDir *dir); // sets start and end from the knots
 
-// New knots 0 1 2 3; an open direction stands still at both ends: 0 0 0 1 2 2 2. None without memory
+// Makes the knots 0 1 2 3; in an open direction the ends repeat: 0 0 0 1 2 2 2. Without memory there are none
 void vn_nurbsUniformKnots(VN_NurbsDir &dir);
 
-// False: knots that are made of lengths are the same from both ends
+// Whether knots computed from lengths depend on the end from which they are computed
 bool vn_nurbsLegsHaveDirection(const VN_NurbsDir &dir);
-void vn_nurbsMirrorKnots(VN_NurbsDir &dir); // first and last stay
+void vn_nurbsMirrorKnots(VN_NurbsDir &dir); // reverses the knots; the first and last value stay
 
-bool vn_nurbsDirCopy(const VN_NurbsDir &from, VN_NurbsDir *to); // with new knots; false without memory
+bool vn_nurbsDirCopy(const VN_NurbsDir &from, VN_NurbsDir *to); // also copies the knots; false without memory
 
-// Knots that are there as often as the degree: the tangent may turn. Of a closed direction also the first one
+// Returns the knots that occur as often as the degree, where the shape can have a crease. In a closed direction, they
+// may include the first one
 std::vector<double> vn_nurbsCreases(const VN_NurbsDir &dir);
 double vn_nurbsBeforeCrease(const VN_NurbsDir &dir,
-                            double crease); // near enough for the derivatives on that side
+                            double crease); // a parameter a little before the crease, to take derivatives on that side
 
-std::vector<double> vn_nurbsSampleParams(const VN_NurbsDir &dir, int64_t steps); // empty when far too many
+std::vector<double> vn_nurbsSampleParams(const VN_NurbsDir &dir, int64_t steps); // empty if there would be too many
 
-// Where the views draw corners: what is straight has them at its knots only
+// The samples of the views. A linear direction needs them only at its knots
 inline std::vector<double> vn_nurbsShownParams(const VN_NurbsDir &dir, int steps)
 {
     return vn_nurbsSampleParams(dir, dir.order == 2 ? 1 : steps);
 }
 
-// The position. Where nearly no weight is left, the stored numbers themselves
+// Returns the position. If the weight is nearly 0, returns the stored numbers
 inline VN_Dvector vn_cartesian(const VN_NurbsPoint &point)
 {
     const double factor = std::fabs(point.w) > 1e-6 ? 1.0 / point.w : 1.0;
     return {point.x * factor, point.y * factor, point.z * factor};
 }
 
-// De Boor's scheme at one parameter: level by level, neighbours among the `order` control points of the span are
-// mixed, until one is left.
+// De Boor's scheme at one parameter: neighbours among the span's `order` control points are interpolated, level by
+// level, until only one point is left.
 class vn_NurbsSpan
 {
   public:
     vn_NurbsSpan(const VN_NurbsDir &dir, double u);
 
     int span;
-    int first; // control point of the span; below 0 where a closed direction goes on from its end
+    int first; // the first control point of the span; negative if it is before the start of a closed direction
     int order;
 
-    // What entry i keeps when it is mixed with entry i + 1
+    // The weight of entry i when it is interpolated with entry i + 1
     double share(int level, int i) const
     {
         const double length = left[order - 2 - level - i] + right[i];
@@ -122,17 +122,17 @@ class vn_NurbsSpan
         return std::fabs(1.0 - part) < 1e-6 ? 1.0 : std::fabs(part) < 1e-6 ? 0.0 : part;
     }
 
-    // The same seen from the end: what each of the `order` control points weighs in the point, or in the
-    // homogeneous derivative. Returns which of them gives the result its flags
+    // Gives the weight of each of the `order` control points in the point at this parameter, or in the homogeneous
+    // derivative. Returns the control point from which the result takes its flags
     int weights(int derivative, double *weights) const;
 
     double length() const { return left[0] + right[0]; }
 
   private:
-    vn_Room<double> left, right; // distances from u to the knots before and after it
+    vn_Room<double> left, right; // distances from the parameter to the knots before and after it
 };
 
-// Sums up `order` control points from `first` on. They lie `stride` apart and go round after `count`
+// Returns the weighted sum of `order` control points from `first` on. They are `stride` apart and wrap after `count`
 inline VN_NurbsPoint vn_nurbsMix(const VN_NurbsPoint *points, int64_t stride, int count, int first,
                                  const double *weights, int order)
 {
@@ -147,7 +147,7 @@ inline VN_NurbsPoint vn_nurbsMix(const VN_NurbsPoint *points, int64_t stride, in
     return sum;
 }
 
-// The derivative of a curve x/w, y/w, z/w from its homogeneous point and derivative there
+// Returns the derivative of the curve x/w, y/w, z/w from its homogeneous point and derivative
 inline VN_Dvector vn_projectedDerivative(const VN_NurbsPoint &derivative, const VN_NurbsPoint &point)
 {
     const VN_Dvector position = vn_cartesian(point);
@@ -157,34 +157,34 @@ inline VN_Dvector vn_projectedDerivative(const VN_NurbsPoint &derivative, const 
             (derivative.z - derivative.w * position.z) * factor};
 }
 
-// The largest coordinate of some control points
+// Returns the largest absolute coordinate of some control points
 double vn_nurbsReach(const VN_NurbsPoint *points, int64_t count);
 
-// A derivative along the direction that is no longer comes from the rounding of control points that should lie in one
-// place: files hold them in single precision. `reach` is theirs.
+// Returns the length below which a derivative is only rounding. This happens if control points should coincide, since
+// files store them in single precision. `reach` is the result of vn_nurbsReach
 inline double vn_nurbsLeastSlope(const vn_NurbsSpan &span, double reach)
 {
     constexpr double ROUNDING = 5e-7;
     return ROUNDING * reach * 2 * (span.order - 1) / span.length();
 }
 
-// How far to step aside where the surface has no direction: a little of the range
+// The distance to a neighbouring place, for use where the surface has no normal: a small part of the range
 double vn_nurbsSmallStep(const VN_NurbsDir &dir);
 
-// Where a normal is wanted
+// A place at which a normal is computed
 struct vn_NurbsPlace {
     double u, v;
-    double uStep, vStep;   // small ones, which lead into the surface
-    double uLeast, vLeast; // vn_nurbsLeastSlope
+    double uStep, vStep;   // small steps that lead into the surface
+    double uLeast, vLeast; // results of vn_nurbsLeastSlope
 };
 
-// The unit normal dS/du x dS/dv. Where one of them vanishes, as at a pole, it is taken from the nearest place where it
-// does not. 0 where the surface is only a line
+// Returns the unit normal dS/du x dS/dv. If a derivative vanishes, as at a pole, the one of a place nearby is used. 0
+// if the surface is only a line
 VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsPlace &at, VN_Dvector du, VN_Dvector dv);
 
-// After control points changed: rays would still hit the old shape.
+// Call it after changing control points, since ray casting would still use the old shape.
 void vn_nurbsSrfDropBezierPatches(VN_NurbsSrf *srf);
 
-// The point with dS/du, dS/dv and the normal of VN_nurbsSrfValueAndNormal
+// Returns the point, and gives dS/du, dS/dv and the same normal as VN_nurbsSrfValueAndNormal
 VN_Dvector vn_nurbsSrfValueAndTangents(const VN_NurbsSrf *srf, double u, double v, VN_Dvector *du,
                                        VN_Dvector *dv, VN_Dvector *normal);

@@ -4,10 +4,10 @@
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 
-// A knot that is there as often as the degree has a control point on the curve: there the knots and the points are
-// shared out.
+// Splits curves and surfaces. After inserting a knot as often as the degree, a control point lies on the curve there,
+// and knots and points can be divided.
 
-// Open direction of `count` control points from `first` on. What was closed starts at 0
+// Gives the open direction with `count` control points from `first` on. If the source is closed, its knots start at 0
 static bool cutDirection(const VN_NurbsDir &from, int first, int count, VN_NurbsDir *to)
 {
     to->order = from.order;

@@ -10,13 +10,13 @@
 #include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
-// Surfaces through the points at which a surface is sampled: flat between them, as a NURBS surface or as a mesh.
+// Converts surfaces to flat pieces between their samples, as a linear NURBS surface or as a mesh.
 
 namespace
 {
 struct Samples {
     std::vector<double> params;
-    int count; // distinct ones: a closed direction ends where it began
+    int count; // without the last sample of a closed direction, which repeats the first
 
     Samples(const VN_NurbsDir &dir, int steps)
         : params(vn_nurbsSampleParams(dir, steps)), count(int(params.size()) - (dir.closed ? 1 : 0))
@@ -70,7 +70,7 @@ VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf)
 
 static bool allocate(VN_Mesh *mesh, int64_t vertices, int64_t polygons)
 {
-    constexpr int64_t most = 1 << 24; // beyond this the surface is damaged, not fine
+    constexpr int64_t most = 1 << 24; // more samples than this come from a damaged file
     if (vertices < 3 || polygons < 1 || polygons > most || vertices > most)
         return false;
 
@@ -81,7 +81,7 @@ static bool allocate(VN_Mesh *mesh, int64_t vertices, int64_t polygons)
     return mesh->vertices && mesh->polygons;
 }
 
-// A quadrilateral for each cell between samples. In closed directions the last ones meet the first vertices.
+// Makes a quadrilateral for each cell of the grid. In closed directions the last cells wrap to the first vertices.
 static bool makeQuads(const VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
 {
     const Samples u(srf->uDir, srf->uNoStep), v(srf->vDir, srf->vNoStep);

@@ -9,18 +9,18 @@
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
-// An untrimmed surface is a grid of vertices, two triangles a cell. Every U sample is one row: the surface is
-// reduced to the curve that runs along V there, and this curve is sampled at all V samples, whose weights are
-// the same for every row.
+// An untrimmed surface becomes a grid of vertices with two triangles in each cell. Each sample in U is a row: there,
+// the surface is reduced to a curve along V, which is evaluated at all samples in V. The weights for these are the same
+// for all rows.
 
 namespace
 {
-// Where a surface is sampled along one direction. On a crease two samples lie in one place, each with the
-// derivatives of its own side.
+// A sample in one direction. At a crease there are two samples in the same place, each with the derivatives of its
+// side.
 struct Sample {
     double at;
-    double side; // where derivatives are taken: a little before `at` for the first one on a crease
-    double step; // a small one into the surface, for its side of it
+    double side; // where to take derivatives: a little before `at` for the first sample at a crease
+    double step; // a small step into the surface on the side of this sample
     double leastSlope;
     int first, sideFirst;
 };
@@ -28,17 +28,17 @@ struct Sample {
 struct Direction {
     const VN_NurbsDir &dir;
     std::vector<Sample> samples;
-    std::vector<int> cells; // the sample at which each cell begins
+    std::vector<int> cells; // by cell: the sample at which it begins
     std::vector<double> weights;
 
     Direction(const VN_NurbsDir &dir, int steps, double reach);
 
-    // What the control points weigh at the sample, beside it, and in the derivative beside it
+    // Weights of the control points: for the position, for the position at `side`, and for the derivative at `side`
     const double *position(size_t sample) const { return &weights[sample * 3 * dir.order]; }
     const double *beside(size_t sample) const { return position(sample) + dir.order; }
     const double *slope(size_t sample) const { return position(sample) + 2 * dir.order; }
 
-    // From 0 to 1
+    // The texture coordinate, from 0 to 1
     double texture(size_t sample) const
     {
         const double start = samples.front().at;
@@ -47,7 +47,7 @@ struct Direction {
 };
 } // namespace
 
-// reach: of the surface's control points
+// `reach` is the result of vn_nurbsReach for the surface
 Direction::Direction(const VN_NurbsDir &dir, int steps, double reach) : dir(dir)
 {
     const std::vector<double> params = vn_nurbsSampleParams(dir, steps), turns = vn_nurbsCreases(dir);
@@ -105,7 +105,7 @@ static void fillRow(const Grid &grid, size_t row, VN_NurbsPoint *curve, VN_Nurbs
     const int columns = srf.uDir.noPoints, rows = srf.vDir.noPoints, uOrder = srf.uDir.order,
               vOrder = srf.vDir.order;
 
-    // The curve along V at this u, and that of the derivative across it
+    // The control points of the curve along V at this u, and of the derivative across it
     const Sample &u = grid.u.samples[row];
     for (int i = 0; i < rows; ++i) {
         const VN_NurbsPoint *points = srf.points + int64_t(i) * columns;
@@ -167,7 +167,7 @@ static void fillTriangles(const Grid &grid, __VN_Material *material, int elem, V
         }
 }
 
-// Control points come from files too.
+// Surfaces from files may be damaged.
 static bool canBeTriangles(const VN_NurbsSrf *srf)
 {
     if (!srf || !srf->points || !vn_nurbsDirValid(&srf->uDir) || !vn_nurbsDirValid(&srf->vDir) ||
@@ -190,7 +190,7 @@ static int countTriangles(const VN_NurbsSrf &srf, int uSteps, int vSteps)
     return u < 2 || v < 2 || (u - 1) * (v - 1) > INT32_MAX / 2 ? 0 : int(2 * (u - 1) * (v - 1));
 }
 
-static constexpr int64_t LARGE = 256 << 20; // bytes
+static constexpr int64_t LARGE = 256 << 20; // in bytes
 
 static void makeGrid(const Grid &grid, __VN_Material *material, int elem, int *nbVrt, VN_RVertex **vrt,
                      int *nbTri, tn **tri)

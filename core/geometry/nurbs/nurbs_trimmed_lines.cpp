@@ -8,13 +8,13 @@
 #include "core/geometry/trim/trim_loops.h"
 #include "core/system/alloc.h"
 
-// Lines on a surface that end somewhere inside: those of constant u and v where trims cut them off, the trims themselves
-// and the projected curves.
+// Display lines that can end inside a surface: lines of constant u and v that are cut by trims, the trims themselves,
+// and projected curves.
 
 namespace
 {
-// Where the surface bends as it is displayed, and where lines cross it. Curves on it get a corner at each of these
-// places: so they lie on it, and trims meet the lines that they cut off.
+// The parameters at which the displayed surface bends or display lines run. Curves on the surface get a corner at each
+// of them, so that they lie on the displayed surface and end exactly at the lines that they cut.
 struct Grid {
     std::vector<double> u, v;
 
@@ -39,13 +39,13 @@ static VN_Dpoint2D flipped(const VN_Dpoint2D &point)
     return {point.v, point.u};
 }
 
-// v where the way from a to b has this u
+// Returns v at the point of the line from a to b that has this u
 static double crossing(double u, const VN_Dpoint2D &a, const VN_Dpoint2D &b)
 {
     return a.v + (u - a.u) * ((b.v - a.v) / (b.u - a.u));
 }
 
-// a and the corners on the way to b
+// Adds the point a and all corners on the way to b
 static void addEdge(const VN_Dpoint2D &a, const VN_Dpoint2D &b, const Grid &grid,
                     std::vector<VN_Dpoint2D> *points)
 {
@@ -82,16 +82,16 @@ static VN_NurbsLine lineThrough(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, i
     return line;
 }
 
-// --- what trims leave of the lines of constant u or v
+// --- the visible parts of lines of constant u or v
 
 namespace
 {
-// The lines of one kind
+// The lines of constant u, or those of constant v
 struct Family {
     const VN_NurbsSrf &srf;
     VN_NurbsLineKind kind;
-    vn_NurbsSamples samples;  // where they bend
-    std::vector<double> cuts; // where those of the other kind cross them
+    vn_NurbsSamples samples;  // the corners of each line
+    std::vector<double> cuts; // where the lines of the other kind cross
 
     Family(const VN_NurbsSrf &srf, VN_NurbsLineKind kind)
         : srf(srf), kind(kind), samples(along(), ofU() ? srf.vNoStep : srf.uNoStep)
@@ -104,7 +104,7 @@ struct Family {
     const VN_NurbsDir &across() const { return ofU() ? srf.uDir : srf.vDir; }
     const VN_NurbsDir &along() const { return ofU() ? srf.vDir : srf.uDir; }
 
-    // Lines on the border are those of the trims there.
+    // Lines at the border of the surface are left out, since trims run there.
     std::vector<double> places() const
     {
         std::vector<double> inside;
@@ -136,8 +136,8 @@ struct Family {
 };
 } // namespace
 
-// Each way through a loop leads into the region or out of it. A corner on the line counts as below it, so that their
-// number is even.
+// Returns where the loops cross each line, in ascending order. These places lead alternately into the region and out of
+// it. A corner on a line counts as below it, so that the number of crossings is even.
 static std::vector<std::vector<double>> crossingsWith(const vn_Loops &loops,
                                                       const std::vector<double> &places, bool ofU)
 {
@@ -177,9 +177,9 @@ static void addFamily(const Family &family, const vn_Loops &loops, std::vector<V
     }
 }
 
-// --- all of them
+// --- all lines
 
-// In the surface's own parameters
+// Returns the trim loops in the parameters of the surface
 static vn_Loops loopsOf(const VN_NurbsSrf &srf, std::vector<int> *trims)
 {
     vn_Loops loops = vn_trimLoops(srf, trims);
@@ -231,7 +231,7 @@ VN_NurbsLine vn_nurbsProjectedLine(const VN_NurbsSrf &srf, int curve)
     return lineThrough(srf, VN_LINE_PROJECTED, curve, points);
 }
 
-// --- samples
+// --- samples of trims
 
 void vn_nurbsSrfSampleTrims(VN_NurbsSrf *srf)
 {
@@ -240,7 +240,7 @@ void vn_nurbsSrfSampleTrims(VN_NurbsSrf *srf)
         VN_NurbsCompCrv *trim = srf->trims[i];
         std::vector<VN_Dpoint2D> samples;
         for (int k = 0; k < trim->count; ++k) {
-            // The first one is the last of the piece before.
+            // The first sample is skipped, since it repeats the last one of the piece before.
             int count = 0;
             VN_DblPnt *points = nullptr;
             VN_nurbsCrvSamples(trim->curves[k], 0, STEP, &count, &points);

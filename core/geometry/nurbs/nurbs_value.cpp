@@ -17,8 +17,8 @@ vn_NurbsSpan::vn_NurbsSpan(const VN_NurbsDir &dir, double u)
     }
 }
 
-// The scheme's first `derivative` levels take differences, the others mix. Going through it from its end, the
-// weight of each entry is handed on to the two it came from.
+// The first `derivative` levels of the scheme take differences, the others interpolate. The loop runs backwards from
+// the result, and divides the weight of each entry between the two entries from which it is computed.
 int vn_NurbsSpan::weights(int derivative, double *weights) const
 {
     std::fill_n(weights, order, 0.0);
@@ -73,7 +73,7 @@ VN_NurbsPoint VN_nurbsCrvValue4D(const __VN_NurbsCrv *curve, double u)
     return homogeneous(*curve, vn_NurbsSpan(curve->dir, u), 0);
 }
 
-// The stored points describe A = w R, R being the curve. So A' = w' R + w R', and so on for higher ones.
+// The stored points describe A = w R, where R is the curve. So A' = w' R + w R', and likewise for higher derivatives.
 VN_Dvector VN_nurbsCrvValue(const __VN_NurbsCrv *curve, double u, int derivative)
 {
     if (!isUsable(curve) || derivative < 0)
@@ -181,7 +181,8 @@ double vn_nurbsSmallStep(const VN_NurbsDir &dir)
     return range < 1.0 ? 0.01 * range : std::max(0.01, 1e-4 * range);
 }
 
-// Two steps in v, then one in u, and again, until there is a direction or a hundred tries were in vain.
+// Tries neighbouring places, with two steps in v for each step in u, until a derivative isn't 0, or a hundred tries
+// have failed.
 static VN_Dvector nearbyDerivative(const VN_NurbsSrf &srf, bool inU, const vn_NurbsPlace &at, VN_Dvector here)
 {
     const double least = inU ? at.uLeast : at.vLeast;
@@ -212,7 +213,7 @@ VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsPlace &at, VN_Dv
     return size > 0.0 ? normal * (1.0 / size) : normal;
 }
 
-// Of the control points that act on a place
+// Returns the largest coordinate of the control points that act on a place
 static double reachAround(const VN_NurbsSrf &srf, const vn_NurbsSpan &u, const vn_NurbsSpan &v)
 {
     double reach = 0.0;
@@ -225,11 +226,11 @@ static double reachAround(const VN_NurbsSrf &srf, const vn_NurbsSpan &u, const v
     return reach;
 }
 
-// Where the derivatives are du and dv
+// du and dv are the derivatives at this place
 static VN_Dvector normalAt(const VN_NurbsSrf &srf, double u, double v, const vn_NurbsSpan &uSpan,
                            const vn_NurbsSpan &vSpan, VN_Dvector du, VN_Dvector dv)
 {
-    // At the end of a range the surface lies behind.
+    // At the end of the range, the step must lead backwards to stay on the surface.
     const auto stepFrom = [](double at, const VN_NurbsDir &dir) {
         const double step = vn_nurbsSmallStep(dir);
         return dir.end - at < 0.01 * step ? -step : step;
@@ -290,7 +291,7 @@ VN_Dvector vn_nurbsSrfValueAndTangents(const VN_NurbsSrf *srf, double u, double 
 
 namespace
 {
-// A surface seen from one direction: `across` is where the parameter is given, the curve runs `along`.
+// The two directions of a surface: the curve runs `along` one, and its parameter is a value of `across`.
 struct Lines {
     const VN_NurbsDir &across, &along;
     int64_t acrossStride, alongStride;
@@ -303,7 +304,7 @@ struct Lines {
 };
 } // namespace
 
-// The control points of the curve, `count` of them from `first` on
+// Returns `count` control points of the curve, from `first` on
 static VN_NurbsPoint *mixLines(const VN_NurbsSrf &srf, const Lines &lines, double t, int derivative,
                                int first, int count)
 {

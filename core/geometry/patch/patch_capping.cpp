@@ -3,9 +3,9 @@
 #include "core/geometry/area_normal.h"
 #include "core/geometry/patch/patch_grid.h"
 
-// An open border closes like the pole of a sphere when the row that it passes through lies in one point. Linear and
-// bezier surfaces pass through their border row. B-spline and cardinal ones pass near the row next to it, the capped
-// row; there the border row itself, the outer one, decides how smooth the pole is.
+// Collapses an open border to a pole, like that of a sphere. Linear and bezier patches pass through their border row,
+// so that row moves to one point. B-spline and cardinal patches pass near the next inner row instead, so it is that row
+// which is collapsed. The border row then only controls how smooth the pole is.
 
 static void place(VN_Hvector &point, const VN_Vector &position)
 {
@@ -55,8 +55,8 @@ void VN_patchForceCapping(VN_Patch *patch, int side, int average)
         return;
     }
 
-    // Half a turn about the axis through the pole, so that all tangents there lie in one plane. An inner row on one
-    // line has no axis.
+    // Points are rotated by half a turn about the axis through the pole, so that all tangents there lie in one plane.
+    // An inner row that is collinear has no axis.
     const VN_Vector axis = vn_areaNormal(inner);
     const float square = dot(axis, axis);
     if (square <= 1e-4)

@@ -24,7 +24,7 @@ static bool takeSamples(VN_Patch *patch, VN_Mesh *mesh, int *nU, int *nV)
 
 VN_Mesh *vn_patchMesh(VN_Patch *patch, bool textured)
 {
-    // An open direction has one row of vertices more than of polygons.
+    // An open direction has one more row of vertices than of polygons.
     const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
     const int64_t rows = int64_t(u.segments) * u.steps, columns = int64_t(v.segments) * v.steps;
     if (rows < 1 || columns < 1 || columns > mostPatchSamples / rows)
