@@ -73,7 +73,7 @@ static bool isClamped(const VN_NurbsDir &dir)
     return same(dir.knots[0], dir.start) && same(dir.knots[dir.noKnots - 1], dir.end);
 }
 
-// Inside the range and at its start, which for a closed direction is its end as well
+// Adds the knots inside the range and at its start, which is also the end of a closed direction
 static void addGroups(const VN_NurbsDir &dir, std::vector<Group> &groups)
 {
     const size_t before = groups.size();

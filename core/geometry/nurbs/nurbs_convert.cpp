@@ -129,7 +129,7 @@ __VN_NurbsCrv *VN_spline2NurbsCrvKeepCP(VN_Spline *spline)
     if (!spline || spline->nbKey < (linear ? 2 : 4))
         return nullptr;
 
-    // The phantom keys only shape the ends.
+    // Phantom keys are left out, since they only control the ends.
     const int ends = !linear && spline->phantom && !spline->closed ? 1 : 0;
     __VN_NurbsCrv *curve = curveOf(spline, keyPoints(spline, ends, spline->nbKey - ends), linear ? 2 : 4);
     if (curve)
@@ -137,7 +137,7 @@ __VN_NurbsCrv *VN_spline2NurbsCrvKeepCP(VN_Spline *spline)
     return curve;
 }
 
-// --- NURBS curves become splines
+// --- NURBS curves to splines
 
 static VN_Spline *splineOf(VN_SplineType type, int closed, int steps, int keys)
 {

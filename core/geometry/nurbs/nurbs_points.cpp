@@ -34,7 +34,7 @@ void VN_nurbsSrfMovePointNoCap(VN_NurbsSrf *srf, int index, double x, double y, 
     srf->flags |= VN_NURBS_CHANGED;
     vn_nurbsSrfDropBezierPatches(srf);
 
-    // Otherwise all lines of a trimmed surface are made anew.
+    // A trimmed surface always gets all its lines anew.
     if (srf->noTrims == 0)
         markDirtyCcrvs(srf, index);
 }

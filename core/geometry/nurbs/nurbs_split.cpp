@@ -29,7 +29,7 @@ static bool liesInside(const VN_NurbsDir &dir, double u)
     return dir.closed || (u - dir.start > NURBS_SAME && dir.end - u > NURBS_SAME);
 }
 
-// The control point that lies on the curve at u, which is there as often as the degree
+// Returns the control point that lies on the curve at u. This knot must occur as often as the degree
 static int pointAt(const VN_NurbsDir &dir, double u)
 {
     return int(std::upper_bound(dir.knots, dir.knots + dir.noKnots, u) - dir.knots) - dir.order + 1;

@@ -182,7 +182,7 @@ static bool canBeTriangles(const VN_NurbsSrf *srf)
     return true;
 }
 
-// 0 = more than can be numbered
+// Returns 0 if there are more than can be numbered
 static int countTriangles(const VN_NurbsSrf &srf, int uSteps, int vSteps)
 {
     const int64_t u = int64_t(vn_nurbsSampleParams(srf.uDir, uSteps).size());
