@@ -55,8 +55,8 @@ void VN_patchForceCapping(VN_Patch *patch, int side, int average)
         return;
     }
 
-    // Points are rotated by half a turn about the axis through the pole, so that all tangents there lie in one plane.
-    // An inner row that is collinear has no axis.
+    // The outer row is the inner one rotated by half a turn about the axis through the pole, so that all tangents at
+    // the pole lie in one plane. A collinear inner row has no axis.
     const VN_Vector axis = vn_areaNormal(inner);
     const float square = dot(axis, axis);
     if (square <= 1e-4)

@@ -6,20 +6,20 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 
-// Beyond this a patch is damaged, not fine: it gets no samples.
+// A patch with more samples is damaged, and gets none.
 constexpr int64_t mostPatchSamples = 1 << 24;
 
-// One direction of a patch, so that what is done along U and along V is written once
+// One direction of a patch, so that the same code works for U and V
 struct vn_PatchDirection {
     VN_SplineType type;
     float tension;
-    int count, stride; // control points, and the way from one to the next in `points`
+    int count, stride; // number of control points, and the distance between two of them in `points`
     int closed;
-    int segments, keyStep; // keyStep: control points from one segment's first to the next one's
-    int steps;             // samples a segment
-    int lines;             // display lines that cross this direction, a segment
+    int segments, keyStep; // keyStep: from the first control point of a segment to that of the next one
+    int steps;             // samples in each segment
+    int lines;             // display lines across this direction, in each segment
 
-    // control point `offset`, 0 to 3, of a segment; a closed direction goes on at its start
+    // Returns control point `offset`, 0 to 3, of a segment; a closed direction wraps
     int at(int segment, int offset) const
     {
         return int((int64_t(segment) * keyStep + offset) % count) * stride;
@@ -41,7 +41,7 @@ inline vn_PatchDirection patchDirection(const VN_Patch *patch, bool alongV)
     return d;
 }
 
-// The control points of a segment pair
+// Gets the 16 control points of a segment in U and a segment in V
 inline void patchBlock(const VN_Patch *patch, const vn_PatchDirection &rows, int row,
                        const vn_PatchDirection &columns, int column, vn_Lanes block[4][4])
 {
@@ -60,19 +60,20 @@ inline vn_PatchPoint patchPoint(const VN_Patch *patch, int index)
     return {patch->points[index], patch->pointFlags ? patch->pointFlags[index] : uint16_t(0)};
 }
 
-// Where rows are put between others: on the way from a to b
+// Returns the interpolated point at `part` of the way from a to b
 vn_PatchPoint vn_patchPointBetween(const vn_PatchPoint &a, const vn_PatchPoint &b, float part);
 
-// Another grid of control points: point(u, v) gives each, from the old ones too. False: no memory, nothing changed
+// Replaces the grid of control points. point(u, v) returns each new point, and may read the old ones. False: no memory,
+// nothing changed
 bool vn_patchRegrid(VN_Patch *patch, int uCount, int vCount,
                     const std::function<vn_PatchPoint(int u, int v)> &point);
 
-// precision x basis of a direction
+// Computes precision x basis of a direction
 void vn_patchDifferences(const vn_PatchDirection &direction, int steps, void (*precision)(float[4][4], int),
                          float matrix[4][4]);
 
-// As VN_patchSurface and VN_patchComputesSubdivision, with other numbers of samples; the patch is only read. New
-// arrays, null without segments or memory
+// Like VN_patchSurface and VN_patchComputesSubdivision, but for any number of samples, and without changing the patch.
+// Return new arrays, or null if there are no segments or no memory
 VN_Vector *vn_patchSamples(const VN_Patch *patch, int uSteps, int vSteps, int *nU, int *nV);
 bool vn_patchSubdivide(const VN_Patch *patch, int uSteps, int vSteps, VN_Vector **points,
                        VN_Vector **normals);

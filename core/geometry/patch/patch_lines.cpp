@@ -35,7 +35,7 @@ void VN_patchUpdateSurface(VN_Patch *patch)
     allocateLines(vn_patchLines(patch, false));
     allocateLines(vn_patchLines(patch, true));
 
-    // Made again when it is asked for
+    // The subdivision is made again when it is needed
     free(patch->subdivPoints);
     free(patch->subdivNormals);
     patch->subdivPoints = patch->subdivNormals = nullptr;
@@ -46,13 +46,13 @@ void VN_patchUpdateSurface(VN_Patch *patch)
 
 // ---- Sampling
 
-// Lines of a segment pair to compute, last excluded
+// The lines of a segment that have to be computed; `last` is excluded
 struct LineRange {
     int first, last;
 };
 
-// A segment's start doesn't depend on its last control point, nor its end on the first: lines there stay when only
-// these have moved.
+// The start of a segment doesn't depend on its last control point, and its end doesn't depend on the first. If only
+// these have moved, the lines there stay.
 static LineRange movedLines(const VN_Patch *patch, int mode, const vn_PatchLines &family, int i, int j, int last)
 {
     const int rows = family.across.type == VN_SPLINETYPE_LINEAR ? 2 : 4;
@@ -76,7 +76,7 @@ static LineRange movedLines(const VN_Patch *patch, int mode, const vn_PatchLines
 
 static void sampleSegment(const VN_Patch *patch, int mode, const vn_PatchLines &family, int i, int j)
 {
-    // The last segment of an open direction ends with a line of its own.
+    // In an open direction, the last segment also has the line at its end.
     const vn_PatchDirection &across = family.across, &along = family.along;
     LineRange lines = {0, across.lines + (!across.closed && i == across.segments - 1)};
     if (mode != 0)
@@ -108,7 +108,7 @@ static void sampleLines(const VN_Patch *patch, int mode, const vn_PatchLines &fa
     if (mode != 0)
         std::fill_n(family.flags, size_t(family.nbLines) * family.linePoints, uint16_t(0));
 
-    // The lines of different segments across are different ones.
+    // Segments across the lines have no line in common, so they can be computed at the same time.
     const int64_t piece = std::max<int64_t>(1, 30000 / (int64_t(family.across.lines) * family.linePoints));
     VN_parallelFor(family.across.segments, piece, [&](int64_t first, int64_t last) {
         for (int i = int(first); i < last; ++i)
@@ -129,7 +129,7 @@ void VN_patchComputeSurface(VN_Patch *patch, int mode)
             continue;
         if (!(side < 2 ? patch->vClosed : patch->uClosed))
             VN_patchForceCapping(patch, side, 0);
-        mode = 0; // a cap moves more than the point that was moved
+        mode = 0; // capping may move more points than curPoint or the tagged ones
     }
 
     patch->partialUpdate = mode != 0;

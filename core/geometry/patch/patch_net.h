@@ -4,7 +4,7 @@
 
 #include "core/geometry/patch/patch_grid.h"
 
-// The net of lines that shows a patch in the views. V lines cross U and run along V; U lines the other way round.
+// The display lines of a patch. V lines run along V and cross U; U lines run along U and cross V.
 struct vn_PatchLines {
     vn_PatchDirection across, along;
     const float (*acrossDiff)[4], (*alongDiffT)[4];

@@ -5,8 +5,8 @@
 #include "core/geometry/spline.h"
 #include "core/system/alloc.h"
 
-// Patches become NURBS surfaces. The normal of a patch is dS/dv x dS/du, that of a NURBS surface dS/du x dS/dv: so
-// U runs the other way.
+// Converts patches to NURBS surfaces. The normal of a patch is dS/dv x dS/du, and that of a NURBS surface dS/du x
+// dS/dv. So U is reversed.
 
 namespace
 {
@@ -16,7 +16,7 @@ struct Side {
     int count, closed, steps, lines;
     int16_t capStart, capEnd;
     float tension;
-    int stride; // from one control point to the next
+    int stride; // distance between two control points in `points`
 };
 } // namespace
 
@@ -51,7 +51,7 @@ static void setSide(VN_Patch *patch, bool u, const Side &side, VN_SplineType typ
     (u ? patch->capUEnd : patch->capVEnd) = side.capEnd;
 }
 
-// U is reversed already.
+// The caps of U are exchanged, since U is reversed.
 static void setSettings(VN_NurbsSrf *srf, const Side &u, const Side &v)
 {
     srf->uNoStep = u.type == VN_SPLINETYPE_LINEAR ? 1 : u.steps;
@@ -73,7 +73,7 @@ static void setDirection(VN_NurbsDir &dir, const Side &side)
     dir.closed = int16_t(side.closed);
 }
 
-// `onCurve`: the first control point of a closed bezier direction that lies on the surface
+// `onCurve` is the first control point of a closed bezier direction that lies on the surface
 static void setKnots(VN_NurbsSrf *srf, int direction, VN_SplineType type, int onCurve)
 {
     VN_NurbsDir &dir = direction == 0 ? srf->uDir : srf->vDir;
@@ -105,7 +105,7 @@ static VN_NurbsSrf *surfaceOfPoints(const VN_Patch *patch)
         return nullptr;
     }
 
-    // A closed U keeps its first column at its place, a closed V begins with its last row.
+    // In a closed U the first column keeps its number; a closed V starts with the former last row.
     for (int i = 0; i < srf->noPoints; ++i) {
         const int column = i / v.count, row = i % v.count;
         const int toColumn = u.closed ? (u.count - column) % u.count : u.count - 1 - column;
@@ -120,14 +120,14 @@ static VN_NurbsSrf *surfaceOfPoints(const VN_Patch *patch)
     return srf;
 }
 
-// --- a cardinal direction is a bezier one whose handles lie along the line between the neighbours
+// --- cardinal directions are first converted to bezier ones
 
 static Side sideOf(const VN_Patch *patch, bool u)
 {
     return u ? uSide(patch) : vSide(patch);
 }
 
-// New, with bezier points in that direction
+// Returns a new patch with bezier points in this direction. Handles are parallel to the line between the neighbours
 static VN_Patch *withBezier(const VN_Patch *patch, bool inU)
 {
     const Side side = sideOf(patch, inU), lines = sideOf(patch, !inU);
@@ -150,7 +150,7 @@ static VN_Patch *withBezier(const VN_Patch *patch, bool inU)
     const int stride = sideOf(bezier, inU).stride, lineStride = sideOf(bezier, !inU).stride;
     for (int line = 0; line < lines.count; ++line)
         for (int i = 0; i < count; ++i) {
-            // Point 3k lies on the surface, where the cardinal direction has point k + 1.
+            // Point 3k lies on the surface and corresponds to point k + 1 of the cardinal direction.
             const int key = (i + 1) / 3 + 1, beside = i - 3 * (key - 1);
             const auto from = [&](int k) { return line * lines.stride + k % side.count * side.stride; };
             const VN_Hvector &before = patch->points[from(key - 1)], &at = patch->points[from(key)],

@@ -3,7 +3,7 @@
 
 #include "core/geometry/patch/patch_grid.h"
 
-// Control points change their places with their flags. target(u, v) is the new place of the point at (u, v).
+// Moves control points with their flags. target(u, v) returns the new place of the point at (u, v).
 template <class Target>
 static void movePoints(VN_Patch *patch, int *map, Target target)
 {
@@ -26,7 +26,8 @@ static void movePoints(VN_Patch *patch, int *map, Target target)
     }
 }
 
-// In a closed bezier direction the first point stays first, so that segments still end at every third point.
+// Returns the new number of a point. In a closed bezier direction the first point stays first, so that segments still
+// end at every third point.
 static int reversed(int index, const vn_PatchDirection &direction)
 {
     if (direction.closed && direction.type == VN_SPLINETYPE_BEZIER)

@@ -6,7 +6,7 @@
 #include "core/geometry/patch/patch_grid.h"
 #include "core/system/alloc.h"
 
-// Rows of control points come and go. "Row" is here what a direction counts: along V these are the columns.
+// Adding and deleting rows of control points. In this file, "row" also means a column, depending on the direction.
 
 bool vn_patchRegrid(VN_Patch *patch, int uCount, int vCount,
                     const std::function<vn_PatchPoint(int u, int v)> &point)
@@ -43,7 +43,7 @@ vn_PatchPoint vn_patchPointBetween(const vn_PatchPoint &a, const vn_PatchPoint &
             0};
 }
 
-// The same patch with `rows` rows in one direction; source(row, k) gives the k-th point of each
+// Changes the number of rows in one direction. source(row, k) returns the k-th point of each row
 template <class Source>
 static bool changeRows(VN_Patch *patch, bool alongV, int rows, Source source)
 {
@@ -51,7 +51,7 @@ static bool changeRows(VN_Patch *patch, bool alongV, int rows, Source source)
                           [&](int u, int v) { return alongV ? source(v, u) : source(u, v); });
 }
 
-// newRow: of each old row, -1 gone
+// Writes the new numbers of the points. newRow has the new number of each old row, or -1
 static void numberPoints(bool alongV, const vn_PatchDirection &across, const vn_PatchDirection &along,
                          int newRows, const std::vector<int> &newRow, int *map)
 {
@@ -62,7 +62,7 @@ static void numberPoints(bool alongV, const vn_PatchDirection &across, const vn_
         }
 }
 
-// --- in
+// --- adding
 
 static void insertRow(VN_Patch *patch, bool alongV, int place)
 {
@@ -76,7 +76,7 @@ static void insertRow(VN_Patch *patch, bool alongV, int place)
     });
 }
 
-// Where rows come in, one after the other
+// Returns the numbers that the new rows get, in the order of insertion
 static std::vector<int> placesAt(const vn_PatchDirection &across, int sample)
 {
     const int segment = std::max(sample - 1, 0) / std::max(across.steps, 1);
@@ -97,7 +97,7 @@ void VN_patchAddRow(VN_Patch *patch, int pick, int direction, int *map)
     const bool alongV = direction != 0;
     const vn_PatchDirection across = patchDirection(patch, alongV), along = patchDirection(patch, !alongV);
     const int linePoints = alongV ? patch->vLinePoints : patch->uLinePoints;
-    const int before = alongV ? patch->uLinePoints * patch->nbULines : 0; // samples of other lines
+    const int before = alongV ? patch->uLinePoints * patch->nbULines : 0; // samples of the U lines, which come first
     if (across.segments < 1 || linePoints < 1 || pick < before)
         return;
 
@@ -113,9 +113,9 @@ void VN_patchAddRow(VN_Patch *patch, int pick, int direction, int *map)
     VN_patchUpdateSurface(patch);
 }
 
-// --- out
+// --- deleting and cutting
 
-// Only `count` rows from `first` on stay, or all others.
+// Keeps `count` rows from `first` on, or, with `others`, all other rows.
 static bool keepRows(VN_Patch *patch, bool alongV, int first, int count, bool others, int *map)
 {
     const vn_PatchDirection across = patchDirection(patch, alongV), along = patchDirection(patch, !alongV);
@@ -148,7 +148,7 @@ int VN_patchDeleteRow(VN_Patch *patch, int point, int direction, int *map)
 int VN_patchCut(VN_Patch *patch, VN_Patch *a, VN_Patch *b, int *keepA, int *keepB, int pick, int *mapA,
                 int *mapB)
 {
-    // A line along V crosses U and cuts it.
+    // A line along V cuts the U direction.
     const int ofULines = patch->uLinePoints * patch->nbULines;
     const bool alongV = pick < ofULines;
     const vn_PatchDirection across = patchDirection(patch, alongV);
@@ -156,7 +156,7 @@ int VN_patchCut(VN_Patch *patch, VN_Patch *a, VN_Patch *b, int *keepA, int *keep
     const int line = linePoints > 0 ? (alongV ? pick : pick - ofULines) / linePoints : 0;
     const int lines = std::max(across.lines, 1);
 
-    // B-spline and cardinal segments share three rows: the pieces must have them all.
+    // Neighbouring b-spline and cardinal segments share three rows, so both pieces need them.
     const int border = (2 * line + lines) / (2 * lines) * across.keyStep;
     const bool windowed = across.type == VN_SPLINETYPE_BSPLINE || across.type == VN_SPLINETYPE_CARDINAL;
     const int shared = windowed ? 3 : 1;
@@ -165,7 +165,7 @@ int VN_patchCut(VN_Patch *patch, VN_Patch *a, VN_Patch *b, int *keepA, int *keep
         return 0;
     }
 
-    // Where the patch is cut, nothing is drawn together any more.
+    // At the cut, the pieces have no caps.
     if (*keepA) {
         (alongV ? a->capVEnd : a->capUEnd) = 0;
         keepRows(a, alongV, 0, border + shared, false, mapA);

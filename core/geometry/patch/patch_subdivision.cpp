@@ -9,8 +9,8 @@
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
-// What the renderer sees of a patch: points and normals of each segment pair, by forward differences of the surface
-// and of its two derivatives.
+// Makes the points and normals of a patch for rendering. Each pair of segments is sampled by forward differences of the
+// surface and of its two derivatives.
 
 namespace
 {
@@ -44,7 +44,7 @@ static void walkGrid(vn_SurfaceDifferences surface, int rows, int columns, VN_Ve
     }
 }
 
-// The largest coordinate of a segment pair's control points
+// Returns the largest coordinate of the control points
 static float reachOf(const vn_Lanes block[4][4])
 {
     float reach = 0;
@@ -55,8 +55,8 @@ static float reachOf(const vn_Lanes block[4][4])
     return reach;
 }
 
-// Where a derivative vanishes, as along a capped border, or both run the same way, a neighbour's takes its place. What
-// is shorter than `least` comes from rounding.
+// If a derivative vanishes, as along a capped border, or if both are parallel, uses the derivative of a neighbouring
+// sample. Derivatives shorter than `least` are only rounding.
 static VN_Vector normalAt(const VN_Vector *slopesU, const VN_Vector *slopesV, int row, int column,
                           int columns, float least)
 {

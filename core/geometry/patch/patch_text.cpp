@@ -1,4 +1,5 @@
-// No program here calls this: it is for effects. Scenes keep their patches in elementfile/patch_chunk.cpp.
+// Reads patches from text files. This program doesn't call it itself, but effects do. Scenes store patches in
+// elementfile/patch_chunk.cpp.
 
 #include <string.h>
 
@@ -12,7 +13,7 @@
 
 namespace
 {
-// What the words for one direction set, which differ in their first letter
+// The fields that the keywords of one direction set. The keywords of both directions differ only in their first letter
 struct TextDirection {
     VN_SplineType &type;
     int16_t &closed;
@@ -47,10 +48,10 @@ struct TextDirection {
 };
 } // namespace
 
-// Each with a number in front, which says nothing. A file that ends before has no points.
+// Each point has a number in front, which is ignored. If the file ends too early, the patch gets no points.
 static void readPoints(FILE *file, int uCount, int vCount, VN_Patch *patch)
 {
-    constexpr int MOST = 65535; // in a direction
+    constexpr int MOST = 65535; // the most points in a direction
     if (uCount < 1 || vCount < 1 || uCount > MOST || vCount > MOST)
         return;
 

@@ -14,10 +14,10 @@ struct FreeBlock {
 };
 using Samples = std::unique_ptr<VN_Vector[], FreeBlock>;
 
-// How one direction's samples become rows of render vertices. Linear and bezier segments may meet in an edge, so each
-// has a border row of its own; smooth ones share it.
+// Maps the samples of one direction to rows of render vertices. Linear and bezier segments can meet at an edge, so each
+// has its own border row. Smooth segments share the row.
 struct RowLayout {
-    int segments, steps, period; // period: from a segment's first row to the next one's
+    int segments, steps, period; // period: from the first row of a segment to that of the next one
     bool closed;
 
     RowLayout(const vn_PatchDirection &direction, int steps)
@@ -27,8 +27,8 @@ struct RowLayout {
     {
     }
 
-    // Where a segment ends the next one begins, but sampled from the other side it lies a little beside it. All stand
-    // where it begins, so that nothing shines through.
+    // Returns the segment and sample from which a row takes its position. The end of a segment differs from the start
+    // of the next one by rounding, so both rows use the latter. Otherwise there would be gaps.
     std::pair<int, int> standsAt(int row) const
     {
         const int segment = segmentOf(row), sample = sampleOf(row);
@@ -47,7 +47,7 @@ struct RowLayout {
     }
 };
 
-// The other geometry's surface, by the same samples. Nothing where it is of another shape
+// The surface at rest, with the same samples; empty if it has a different shape
 struct Reference {
     Samples samples;
     int nU = 0, nV = 0;
@@ -64,7 +64,7 @@ struct Reference {
     VN_Vector at(int row, int column) const { return samples[size_t(row % nU) * nV + column % nV]; }
 };
 
-// Points and normals, segment pair by segment pair
+// Points and normals, stored for one pair of segments after the other
 struct Grid {
     RowLayout u, v;
     const VN_Vector *points, *normals;
@@ -130,7 +130,8 @@ void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int, __VN_Material **mat,
     const RowLayout v(patchDirection(patch, true), step > 0 ? step : patch->vStep);
     Grid grid = {u, v, nullptr, nullptr};
 
-    // The patch's own samples serve where they are there already. Thousands of patches don't keep them for one use.
+    // Uses the patch's samples if they are up to date. Otherwise makes temporary ones, since thousands of patches would
+    // use much memory if they kept them.
     Samples ownPoints, ownNormals;
     if (step <= 0 && patch->subdivDone) {
         grid.points = patch->subdivPoints;

@@ -13,11 +13,11 @@ namespace
 struct Place {
     int segment;
     float t;
-    float beyond; // an open border
+    float beyond; // distance beyond an open border
 };
 } // namespace
 
-// A parameter on a border belongs to the segment before it.
+// A parameter at a border belongs to the segment before it.
 static Place segmentAt(float u, float beyond)
 {
     const int segment = u > 1 ? int(std::ceil(u)) - 1 : 0;
@@ -33,7 +33,7 @@ static Place placeIn(const vn_PatchDirection &direction, float u)
     return segmentAt(inside, u - inside);
 }
 
-// Weights of a segment's four control points: powers x basis
+// Computes the weights of a segment's four control points: powers x basis
 static void setWeights(const VN_Hvector &powers, const float basis[4][4], float weights[4])
 {
     for (int k = 0; k < 4; ++k)
@@ -111,7 +111,7 @@ void VN_patchValue(VN_Patch *patch, float u, float v, VN_Vector *point)
     if (inU.segments < 1 || inV.segments < 1)
         return;
 
-    // Control points are taken round the grid, so any segment has some.
+    // Control points wrap, so there are enough of them for any segment number.
     const Place atU = segmentAt(std::min(u, 1e9f), 0), atV = segmentAt(std::min(v, 1e9f), 0);
     vn_Lanes block[4][4];
     patchBlock(patch, inU, atU.segment, inV, atV.segment, block);
@@ -154,7 +154,7 @@ VN_Vector *vn_patchSamples(const VN_Patch *patch, int uSteps, int vSteps, int *n
         patchBlock(patch, u, i, v, j, block);
         vn_SurfaceDifferences surface = surfaceDifferences(uDifferences, block, vDifferencesT);
 
-        // Only the end of an open direction isn't the start of another segment.
+        // Only the last segment of an open direction has a row at its end; other ends are the starts of segments.
         const int lastRow = uSteps + (!u.closed && i == u.segments - 1);
         const int lastColumn = vSteps + (!v.closed && j == v.segments - 1);
         for (int row = 0; row < lastRow; ++row, surface.advance()) {

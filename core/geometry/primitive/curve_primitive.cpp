@@ -4,9 +4,9 @@
 
 #include "core/geometry/spline.h"
 
-constexpr int MOST_KEYS = INT16_MAX; // that a file can hold
+constexpr int MOST_KEYS = INT16_MAX; // the limit of the file format
 
-// A place on a spiral, or the way from one key to the next
+// A point of a spiral, or the difference between two keys
 struct Turn {
     float angle, radius, height;
 };
@@ -39,7 +39,7 @@ static VN_Spline *keysAlong(VN_SplineType type, Turn at, const Turn &step, int c
     return spline;
 }
 
-// B-spline and cardinal curves get the key that they need beyond each end.
+// Adds a key beyond each end for b-spline and cardinal curves, which need it.
 static VN_Spline *openCurve(VN_SplineType type, const Turn &start, const Turn &step, int steps)
 {
     if (type == VN_SPLINETYPE_LINEAR)

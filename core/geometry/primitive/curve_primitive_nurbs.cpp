@@ -9,7 +9,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// Without knots: `finished` makes them
+// Returns a curve without knots, which finished() makes
 static __VN_NurbsCrv *allocate(int order, int points)
 {
     __VN_NurbsCrv *curve = order >= 2 && order <= 4 ? VN_nurbsCrvAllocate() : nullptr;
@@ -28,7 +28,7 @@ static __VN_NurbsCrv *allocate(int order, int points)
     return curve;
 }
 
-// Null, and the curve gone, when it has too few points for its order
+// Makes the knots. If the curve has too few points for its order, disposes of it and returns null
 static __VN_NurbsCrv *finished(__VN_NurbsCrv *curve)
 {
     if (!curve)
@@ -68,7 +68,7 @@ __VN_NurbsCrv *VN_nurbsCircle(float radius, int order, int points)
     return finished(circle);
 }
 
-// ---- Arcs run from their end back to their start
+// ---- Arcs; they run from the end angle back to the start angle
 
 static __VN_NurbsCrv *linearArc(float radius, double end, double sweep, int steps)
 {
@@ -78,7 +78,7 @@ static __VN_NurbsCrv *linearArc(float radius, double end, double sweep, int step
     return finished(arc);
 }
 
-// Between the ends lie the crossings of the circle's tangents.
+// Places the inner points where the tangents of the circle intersect.
 static bool placeTangentCrossings(__VN_NurbsCrv *arc, float radius, float start, double sweep, int steps)
 {
     const double weight = std::fabs(std::cos(sweep / steps));
@@ -114,13 +114,13 @@ static __VN_NurbsCrv *quadraticArc(float radius, float start, float end, double 
     return finished(arc);
 }
 
-// A point on the tangent at an end, `length` away
+// Returns the point on the tangent at an end that is `length` radii away
 static VN_Hvector handle(const VN_NurbsPoint &end, double length)
 {
     return {float(end.x + end.y * length), float(end.y - end.x * length), 0.0f, 1.0f};
 }
 
-// Through points of the circle, with its tangents at the ends
+// Interpolates points of the circle, with its tangents at the ends
 static __VN_NurbsCrv *cubicArc(float radius, double end, double sweep, int steps)
 {
     const int spans = steps - 2;
@@ -134,11 +134,11 @@ static __VN_NurbsCrv *cubicArc(float radius, double end, double sweep, int steps
         place(data->points[i], radius, end - i * (sweep / spans));
 
     const double half = sweep / spans / 2.0;
-    const double length = (1.0 - std::cos(half)) * 4.0 / (std::sin(half) * 3.0); // in radii
+    const double length = (1.0 - std::cos(half)) * 4.0 / (std::sin(half) * 3.0); // in multiples of the radius
     const VN_Hvector second = handle(data->points[0], length);
     const VN_Hvector secondLast = handle(data->points[spans], -length);
 
-    // Two points and their tangents are the whole curve: there is nothing to interpolate.
+    // With a single span, two points and their tangents define the whole curve.
     __VN_NurbsCrv *arc = spans > 1 ? VN_besselEndNurbsCrv(data, 1, second, secondLast) : allocate(4, 4);
     if (arc && spans == 1) {
         arc->points[0] = data->points[0];

@@ -7,11 +7,11 @@
 #include "core/geometry/primitive/primitive_mesh.h"
 #include "core/system/matrix.h"
 
-// Surfaces of revolution: a profile in the XY plane, turned round the Y axis.
+// Meshes made by revolving a profile in the XY plane around the Y axis.
 
 using Profile = std::vector<VN_Vector>;
 
-// Each copy is turned from the one before, so that all callers get the same rounding.
+// Each copy is rotated from the one before, so that the rounding is always the same.
 static void turnProfile(Profile profile, int steps, VN_Vertex *vertex)
 {
     float turn[4][4];
@@ -23,7 +23,7 @@ static void turnProfile(Profile profile, int steps, VN_Vertex *vertex)
     }
 }
 
-// The profile runs upwards between two poles on the axis: vertex 0 the bottom one, 1 the top one.
+// The profile runs upwards. Vertex 0 is the bottom pole on the axis, vertex 1 the top pole.
 static VN_Mesh *revolve(const Profile &profile, float bottom, float top, int steps)
 {
     const int points = int(profile.size());
@@ -66,7 +66,7 @@ VN_Mesh *VN_meshSphere(float radius, int latitude, int longitude)
     return mesh;
 }
 
-// Adds points, each a step further than the one before
+// Adds points at equal distances
 static void addLine(Profile &profile, VN_Vector start, float stepX, float stepY, int points)
 {
     for (int i = 0; i < points; ++i) {

@@ -5,7 +5,7 @@
 #include "core/geometry/primitive/primitive_mesh.h"
 #include "core/system/matrix.h"
 
-// Not linked yet. Without a rotation the solid stands as the table gives it.
+// Returns a mesh that isn't linked yet. `upright` rotates the vertices of the table; it may be null.
 template <int nbVertices, int nbFaces, int corners>
 static VN_Mesh *solid(const VN_Vector (&vertices)[nbVertices], const int (&faces)[nbFaces][corners],
                       const float (*upright)[4] = nullptr)
@@ -19,7 +19,7 @@ static VN_Mesh *solid(const VN_Vector (&vertices)[nbVertices], const int (&faces
         if (upright)
             VN_vectorMultiplyMatrix(&vertices[i], upright, &mesh->vertices[i].position, 1);
     }
-    // A triangle does not read the last two.
+    // For a triangle, the last two arguments aren't read.
     for (int i = 0; i < nbFaces; ++i)
         VN_polygonInitialize(&mesh->polygons[i], corners, faces[i][0], faces[i][1], faces[i][2],
                              faces[i][corners - 2], faces[i][corners - 1]);
@@ -70,7 +70,7 @@ VN_Mesh *VN_meshIcosahedron(float size)
     if (!mesh)
         return nullptr;
 
-    // Its faces bend by 41.8 degrees: the usual crease angle would smooth it into a ball.
+    // Neighbouring faces meet at an angle of 41.8 degrees, which the default crease angle would make smooth.
     mesh->creaseAngle = 40;
     mesh->creaseCos = float(std::cos(0.0174532925 * 40));
     VN_meshUpdate(mesh);
@@ -84,7 +84,7 @@ VN_Mesh *VN_meshDodecahedron(float size)
                                          {19, 7, 15, 10, 11}, {17, 11, 10, 13, 5}, {2, 3, 16, 9, 18},
                                          {3, 17, 5, 4, 16},   {2, 19, 11, 17, 3},  {2, 18, 6, 7, 19}};
 
-    // Half an edge and the distance of its middle from the centre, before scaling
+    // Half an edge, and the distance from its middle to the centre, before scaling
     const float golden = float((std::sqrt(5.0) + 1) / 2);
     const float half = float(std::sqrt(3.0 - golden) / 2);
     const float middle = float((std::sqrt(golden + 2.0) * (golden + 1.0) + 2.0 * half) / 4);

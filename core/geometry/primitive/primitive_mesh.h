@@ -4,8 +4,9 @@
 
 struct VN_Mesh;
 
-// VN_nbPolMax allows so many rows of so many polygons, at least one in each. Ask before any allocation
+// Returns whether VN_nbPolMax allows this number of polygons; both factors must be at least 1. Call it before
+// allocating
 bool vn_primitiveFits(int64_t rows, int64_t columns);
 
-// Vertices and polygons that the caller fills, then VN_meshUpdate. Null when memory runs out
+// Returns a mesh with empty vertices and polygons. Fill them and call VN_meshUpdate. Null without memory
 VN_Mesh *vn_primitiveAllocate(int64_t nbVertices, int64_t nbPolygons);

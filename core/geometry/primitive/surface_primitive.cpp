@@ -11,7 +11,8 @@
 
 // ---- Grids: U along X, V along Z
 
-// Coordinates of a patch's control points in one direction. They reach a cell beyond the edges where the type needs it.
+// Returns the coordinates of a patch's control points in one direction. For some types they reach one cell beyond the
+// edges.
 static std::vector<float> patchLine(int cells, float size, VN_SplineType type)
 {
     int count = cells + 1;
@@ -35,7 +36,7 @@ static std::vector<float> patchLine(int cells, float size, VN_SplineType type)
 VN_Patch *VN_patchGrid(int uCells, int vCells, float sizeX, float sizeZ, VN_SplineType uType,
                        VN_SplineType vType)
 {
-    constexpr int mostCells = INT16_MAX / 3 - 1; // a file holds 16 bits of points
+    constexpr int mostCells = INT16_MAX / 3 - 1; // files store the number of points in 16 bits
     if (std::min(uCells, vCells) < 1 || std::max(uCells, vCells) > mostCells)
         return nullptr;
     VN_Patch *patch = VN_patchAllocate();
@@ -68,7 +69,7 @@ VN_Patch *VN_patchGrid(int uCells, int vCells, float sizeX, float sizeZ, VN_Spli
     return patch;
 }
 
-// The same for a NURBS surface. Its edges lie on its outermost points.
+// The same for a NURBS surface. Its outermost points lie on the edges.
 static std::vector<double> nurbsLine(int cells, float size, int order)
 {
     const int count = std::max(order == 2 ? cells + 1 : cells + order - 1, order), last = count - 1;
@@ -99,7 +100,7 @@ VN_NurbsSrf *VN_nurbsGrid(int uCells, int vCells, float sizeX, float sizeZ, int 
     if (!srf)
         return nullptr;
 
-    // The rows run from +Z towards -Z.
+    // The rows go from +Z to -Z.
     const std::vector<double> xs = nurbsLine(uCells, sizeX, uOrder), zs = nurbsLine(vCells, -sizeZ, vOrder);
     srf->points = VN_nurbsPointsAllocate(int(xs.size() * zs.size()));
     if (!srf->points) {
@@ -125,7 +126,7 @@ VN_NurbsSrf *VN_nurbsGrid(int uCells, int vCells, float sizeX, float sizeZ, int 
     return srf;
 }
 
-// ---- Spheres and tori: a profile in the XY plane goes once round the Y axis
+// ---- Spheres and tori: a profile in the XY plane is revolved around the Y axis
 
 static constexpr float HALF_TURN = float(M_PI), FULL_TURN = float(2 * M_PI);
 
@@ -136,7 +137,7 @@ static int displaySteps(bool linear)
     return linear ? 1 : 3;
 }
 
-// The profile goes
+// Disposes of the profile
 static VN_Patch *revolve(VN_Spline *profile, int steps, VN_SplineType type)
 {
     if (!profile)

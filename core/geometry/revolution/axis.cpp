@@ -7,14 +7,14 @@
 void vn_RevolutionAxis::rotation(float angle, float matrix[4][4]) const
 {
     VN_matrixAxisRotation(angle, &direction, matrix);
-    VN_Vector turned; // the matrix turns about the scene's origin so far
+    VN_Vector turned; // the matrix so far rotates about the origin of the scene
     VN_vectorMultiplyMatrix(&origin, matrix, &turned, 1);
     matrix[3][0] = origin.x - turned.x;
     matrix[3][1] = origin.y - turned.y;
     matrix[3][2] = origin.z - turned.z;
 }
 
-// The longer a curve, the nearer to it a point must lie.
+// For a curve, the tolerance becomes smaller with its length.
 bool vn_RevolutionAxis::meets(const VN_Vector &point) const
 {
     constexpr float near = 0.0001f;

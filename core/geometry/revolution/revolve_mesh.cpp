@@ -6,7 +6,7 @@
 
 namespace
 {
-// Which vertex each point of the profile is in each ring
+// The vertex of each point of the profile, in each ring
 struct Rings {
     std::vector<int> vertices;
     int points;
@@ -41,8 +41,8 @@ static Rings placeRings(const vn_Profile &profile, const std::vector<bool> &pole
     return rings;
 }
 
-// Where a contour only touches the axis, as that of an hourglass, two cones meet. They can't have their tip in common: the
-// polygons round a vertex are one ring.
+// Finds points where the contour touches the axis and leaves it again, as in an hourglass. The two cones that meet
+// there need a vertex each, since the polygons around a vertex must form a single ring.
 static std::vector<int> waistsOf(const vn_Profile &profile, const std::vector<bool> &poles)
 {
     std::vector<int> waists;
@@ -73,7 +73,7 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
     const vn_Profile::Loop &outer = profile.loops[0];
     caps = caps && !full && outer.count > 2 && (outer.closed || (poles[0] && poles[size_t(outer.count) - 1]));
 
-    int64_t strip = 0; // polygons of a step: an edge on the axis leaves none
+    int64_t strip = 0; // number of polygons in a step; an edge on the axis has none
     for (const vn_Profile::Loop &loop : profile.loops)
         vn_eachEdge(loop, [&](int from, int to) { strip += !poles[from] || !poles[to]; });
     if (strip == 0)
@@ -87,7 +87,7 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
         return nullptr;
 
     const Rings at = placeRings(profile, poles, int(count), angle / float(steps), axis, mesh.get());
-    std::vector<int> tips(poles.size()); // of what goes on from a pole
+    std::vector<int> tips(poles.size()); // by point: the vertex for edges that start at a pole
     for (size_t i = 0; i < poles.size(); ++i)
         tips[i] = at(0, int(i));
     for (size_t i = 0; i < waists.size(); ++i) {

@@ -1,4 +1,4 @@
-// Curves turn about an axis and leave surfaces.
+// Revolves curves around an axis to make surfaces.
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +11,8 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// Surfaces that don't pass through their control points would be too narrow: the profile is moved away from the axis.
+// Scales the profile away from the axis, since a surface that doesn't pass through its control points would be too
+// narrow.
 static void widen(const vn_RevolutionAxis &axis, float step, float matrix[4][4])
 {
     const float factor = float(vn_bsplineRadiusFactor(std::cos(double(step))));
@@ -29,7 +30,7 @@ VN_Patch *vn_revolveToPatch(VN_Spline *profile, VN_SplineType type, int steps, f
     if (!curve.get())
         return nullptr;
 
-    // The rows run back to the profile. The outer rows of the rounded types only shape the ends.
+    // The rows run back towards the profile. For other types than linear, the outer rows only control the ends.
     const bool full = vn_isFullTurn(angle), hasOuterRows = !full && type != VN_SPLINETYPE_LINEAR;
     const int rows = full ? steps : hasOuterRows ? steps + 3 : steps + 1;
     if (full)
@@ -67,7 +68,7 @@ VN_NurbsSrf *vn_revolveToNurbs(__VN_NurbsCrv *profile, int steps, int degree, fl
         return nullptr;
     }
 
-    // No fewer rows than the order takes
+    // There must be at least as many rows as the order.
     if (degree < 1 || degree > 3)
         degree = 3;
     const bool full = vn_isFullTurn(angle);

@@ -5,8 +5,8 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-// A bezier curve in its two layouts: handles inside the keys, or expanded, where each handle is a key of its own
-// and a segment has three. And the other types of curves in this one.
+// Conversion of bezier curves between two layouts: handles are part of the keys, or, in an expanded curve, each handle
+// is a key of its own, with three keys for each segment. Also converts other types of curves to bezier.
 
 static VN_Spline *newBezier(int closed, int step, int nbKeys)
 {
@@ -23,7 +23,7 @@ static VN_Spline *newBezier(int closed, int step, int nbKeys)
     return spline;
 }
 
-// At the free ends of an open curve the outer handle mirrors the inner one.
+// At the ends of an open curve, the outer handle mirrors the inner one.
 static void mirrorEndHandles(VN_Spline *spline)
 {
     VN_SplineKey &first = spline->keys[0], &last = spline->keys[spline->nbKey - 1];
@@ -39,7 +39,7 @@ VN_Spline *VN_bezierExpand(VN_Spline *spline)
     if (spline->nbKey < 1)
         return nullptr;
 
-    // Surfaces in files were made with thirds of so many digits.
+    // Rounded like this, since surfaces in existing files were made with these values.
     constexpr float THIRD = 0.33333f, TWO_THIRDS = 0.66667f;
     const int keys = spline->nbKey, points = spline->closed ? 3 * keys : 3 * keys - 2;
     VN_Spline *expanded = newBezier(spline->closed, spline->step, points);
@@ -79,7 +79,7 @@ VN_Spline *VN_bezierShrink(VN_Spline *expanded)
         spline->keys[i].position = point[0].position;
         if (3 * i + 1 < points)
             spline->keys[i].outHandle = point[1].position;
-        // The handle before the next key; that of the closing segment belongs to the first.
+        // This is the handle before the next key. In the closing segment it belongs to the first key.
         if (3 * i + 2 < points && (i + 1 < keys || expanded->closed))
             spline->keys[(i + 1) % keys].inHandle = point[2].position;
     }
@@ -103,7 +103,7 @@ static void bendStraight(const VN_Spline *source, VN_Spline *bezier)
     }
 }
 
-// The control points of each segment, in the bezier basis
+// Converts the control points of each segment to the bezier basis
 static void bendWindows(const VN_Spline *source, VN_Spline *bezier)
 {
     float basis[4][4], bezierBasis[4][4], inverse[4][4], change[4][4];
@@ -131,7 +131,7 @@ VN_Spline *VN_splineConvertToBezier(VN_Spline *spline)
     if (spline->type == VN_SPLINETYPE_BEZIER)
         return spline->nbKey > 0 ? VN_splineCopy(spline) : nullptr;
 
-    // The end keys of an open b-spline or cardinal curve lie outside it.
+    // The end keys of an open b-spline or cardinal curve aren't on the curve.
     const bool isLinear = spline->type == VN_SPLINETYPE_LINEAR;
     const int keys = isLinear || spline->closed ? spline->nbKey : spline->nbKey - 2;
     VN_Spline *bezier = keys > 0 ? newBezier(spline->closed, 10, keys) : nullptr;
@@ -146,7 +146,7 @@ VN_Spline *VN_splineConvertToBezier(VN_Spline *spline)
     return bezier;
 }
 
-// ---- Constraints and segments as the handles have them
+// ---- Finding constraints and straight segments from the handles
 
 static bool isNearZero(const VN_Dvector &v)
 {
@@ -162,7 +162,7 @@ static int16_t constraintOf(const VN_SplineKey &key)
     return aligned ? VN_HANDLES_ALIGNED : VN_HANDLES_FREE;
 }
 
-// Its handles lie at the thirds of the chord.
+// A segment is straight if its handles divide the chord into thirds.
 static bool isStraight(const VN_SplineKey &from, const VN_SplineKey &to)
 {
     const VN_Dvector start = toDouble(from.position), end = toDouble(to.position);
@@ -183,7 +183,7 @@ void VN_bezierSetMaximumConstraint(VN_Spline *spline)
     }
 }
 
-// ---- Points and handles in a row: three for each key
+// ---- Point numbers with handles: three for each key
 
 static VN_Vector &handlePoint(VN_SplineKey &key, int part)
 {
@@ -196,7 +196,7 @@ void VN_bezierGetPoint(VN_Spline *spline, int index, VN_Vector *point)
         *point = handlePoint(spline->keys[index / 3], index % 3);
 }
 
-// The other handle as the key's constraint wants it
+// Returns the place of the other handle that the key's constraint requires
 static VN_Vector opposite(const VN_SplineKey &key, const VN_Vector &handle, const VN_Vector &other)
 {
     if (key.constraint == VN_HANDLES_SYMMETRIC || key.constraint == VN_HANDLES_MIRRORED)

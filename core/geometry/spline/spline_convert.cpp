@@ -5,7 +5,7 @@
 #include "core/geometry/spline/spline_walk.h"
 #include "core/system/vector_operators.h"
 
-// ---- To straight lines
+// ---- Conversion to straight lines
 
 static void placeKey(VN_SplineKey &key, const VN_Vector &position)
 {
@@ -26,7 +26,7 @@ static VN_Spline *sampled(VN_Spline *source, int steps)
     if (segments < 1)
         return line;
 
-    // Steps by the thousand come from damaged files.
+    // A limit, since a damaged file can ask for any number of steps.
     constexpr int mostSamples = 1 << 17;
     steps = std::clamp(steps, 1, std::max(mostSamples / segments, 1));
     line->keys = VN_splineKeyAllocate(segments * steps + 1);
@@ -38,13 +38,14 @@ static VN_Spline *sampled(VN_Spline *source, int steps)
     vn_splineWalk(source, steps, VN_matrixPrecision,
                   [&](const VN_Vector &point) { placeKey(line->keys[line->nbKey++], point); });
 
-    // A closed curve's start is its end too, and stands there.
+    // The start of a closed curve is also its end, and is stored as the last key.
     if (line->closed)
         std::copy_n(line->keys + 1, --line->nbKey, line->keys);
     return line;
 }
 
-// 1: the straight way from one key to another passes all between them. Beyond its ends it doesn't go on
+// Returns whether all keys in between are within the tolerance of the line from one key to `to`. The line isn't
+// extended beyond its ends
 static bool chordFits(const VN_SplineKey *keys, int from, int last, const VN_Vector &to, float tolerance)
 {
     const VN_Vector chord = to - keys[from].position;
@@ -59,7 +60,7 @@ static bool chordFits(const VN_SplineKey *keys, int from, int last, const VN_Vec
     return true;
 }
 
-// Keeps a key only where the way from the last one kept to the next would leave the tolerance.
+// Drops each key for which the line from the last kept key to the next key stays within the tolerance.
 static void dropNearStraight(VN_Spline *line, float tolerance)
 {
     VN_SplineKey *keys = line->keys;
@@ -109,7 +110,7 @@ void VN_splineCleanup(VN_Spline *spline)
     for (int i = 0; i < count; ++i)
         keys[i].flags &= uint16_t(~VN_POINT_TAGGED);
 
-    // A closed curve that runs to and fro on one line would lose all its keys.
+    // The limit protects a closed curve that runs back and forth on one line, which would lose all its keys.
     int left = count;
     const int fewest = spline->closed ? 3 : 2;
     const auto tagWhenStraight = [&](int key, int before, int next) {
@@ -127,7 +128,7 @@ void VN_splineCleanup(VN_Spline *spline)
             before = i;
     }
 
-    // At the seam of a closed curve the neighbours are the nearest keys that stay.
+    // At the seam of a closed curve, the neighbours are the nearest keys that aren't dropped.
     if (spline->closed)
         for (const int seam : {0, count - 1}) {
             int last = seam == 0 ? count - 1 : count - 2, next = seam == 0 ? 1 : 0;

@@ -37,7 +37,7 @@ static int solveQuadratic(const float c[3], float *roots)
     return 2;
 }
 
-// Cardano's formula, for three roots the trigonometric one
+// Uses Cardano's formula, or the trigonometric solution if there are three roots
 int VN_solveCubic(float *c, float *roots, float value)
 {
     c[0] -= value;
@@ -45,13 +45,14 @@ int VN_solveCubic(float *c, float *roots, float value)
     if (std::abs(lead) < nothing)
         return solveQuadratic(c, roots);
 
-    // x = y - shift gives y^3 + 3 p y + 2 q = 0.
+    // The substitution x = y - shift gives y^3 + 3 p y + 2 q = 0.
     const double a = c[2] / lead, b = c[1] / lead, e = c[0] / lead;
     const double shift = a / 3;
     const double p = (b - a * a / 3) / 3, q = (2 * a * a * a / 27 - a * b / 3 + e) / 2;
     const double d = q * q + p * p * p;
 
-    // Where it turns, the curve lies 2 (turn - |q|) beyond the value: next to nothing is a touch, a double root.
+    // At its turning point, the curve passes the value by 2 (turn - |q|). If this is nearly 0, the curve only touches
+    // it: a double root.
     const double turn = p < 0 ? std::sqrt(-p) * -p : 0;
     const bool touches = p < 0 && std::abs(lead * (turn - std::abs(q))) < nothing;
 
@@ -99,7 +100,7 @@ static std::vector<Crossing> findCrossings(VN_Spline *spline, float VN_Vector::*
         VN_Vector points[4];
         vn_splineSegmentPoints(spline, segment, points);
 
-        // The basis has the row of t^3 first.
+        // The first row of the basis belongs to t^3.
         float coefficients[4] = {}, roots[3];
         for (int power = 0; power < 4; ++power)
             for (int i = 0; i < 4; ++i)
@@ -140,13 +141,14 @@ static void listCrossings(VN_Spline *spline, const std::vector<Crossing> &crossi
             list->entries[list->count++].text = text;
 }
 
-// From the curve's end to its start, so that what is still to be split keeps its number and its start
+// Goes from the end of the curve to its start, so that segments that are still to be split keep their number and their
+// start
 static int insertCrossings(VN_Spline *spline, std::vector<Crossing> crossings)
 {
     std::ranges::sort(crossings, std::greater(), [](const Crossing &c) { return c.segment + double(c.t); });
 
     const int formerCount = spline->nbKey;
-    std::vector<int> added(size_t(formerCount) + 1); // keys in the segment that ends at this key
+    std::vector<int> added(size_t(formerCount) + 1); // by key: number of new keys in the segment that ends at it
     int total = 0;
     {
         const vn_IndexTablesAside aside;
@@ -164,7 +166,7 @@ static int insertCrossings(VN_Spline *spline, std::vector<Crossing> crossings)
             ++added[size_t(segment) + 1];
             ++total;
 
-            // Both sides of the new key bend as they did only while no handle follows another.
+            // The shape on both sides of the new key stays the same only if no handle is constrained by another.
             if (spline->type == VN_SPLINETYPE_BEZIER)
                 for (int i = 0; i < 3; ++i)
                     spline->keys[(segment + i) % spline->nbKey].constraint = VN_HANDLES_FREE;

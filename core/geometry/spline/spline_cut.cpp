@@ -5,7 +5,7 @@
 #include "core/geometry/spline.h"
 #include "core/system/vector_operators.h"
 
-// Curves in two pieces, and two curves in one.
+// Cutting a curve in two, and joining two curves.
 
 static bool isWindowed(const VN_Spline *spline)
 {
@@ -44,7 +44,7 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
 
     const int count = spline->nbKey;
     const bool windowed = isWindowed(spline);
-    const int fewest = windowed ? 4 : 2; // keys of a piece
+    const int fewest = windowed ? 4 : 2; // the fewest keys that a piece can have
     int countA = 0, firstB = 0;
     if (key >= 1 && key < count) {
         const auto away = [&](int i) {
@@ -53,7 +53,7 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
         };
         const int cut = away(key - 1) < away(key) ? key - 1 : key;
 
-        // Where keys draw the curve from beside it, both pieces need those around the cut.
+        // For b-spline and cardinal curves, both pieces also need the keys on each side of the cut.
         countA = cut + 1 + windowed;
         firstB = cut - windowed;
     }
@@ -75,7 +75,7 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
 
 // ---- Merge
 
-// The keys of a, then those of b without its first `left`
+// Returns a curve with the keys of a and those of b, without the first `left` keys of b
 static VN_Spline *chained(const VN_Spline *a, const VN_Spline *b, int left)
 {
     VN_Spline *merged = VN_splineAllocate();
@@ -98,7 +98,7 @@ static void numberBehind(int count, int offset)
         VN_gblIndex2[i] += offset;
 }
 
-// The constraint that its handles keep already
+// Returns the strongest constraint that the handles already fulfil
 static int16_t constraintOf(const VN_SplineKey &key)
 {
     const VN_Vector bend = 2 * key.position - key.inHandle - key.outHandle;
@@ -135,7 +135,7 @@ VN_Spline *VN_bezierMerge(VN_Spline *a, VN_Spline *b, int mode, VN_Vector *offse
         key.outHandle += *offset;
     }
     if (VN_gblIndex)
-        VN_gblIndex[a->nbKey - 1] = -1; // the joint is b's first key
+        VN_gblIndex[a->nbKey - 1] = -1; // the joint counts as the first key of b
     return merged;
 }
 
@@ -146,7 +146,7 @@ VN_Spline *VN_splineMerge(VN_Spline *a, VN_Spline *b, float blend)
         return VN_bezierMerge(a, b, 1, &offset);
     }
 
-    // The last three keys of a and the first three of b become one.
+    // The last three keys of a and the first three of b are blended.
     const int shared = isWindowed(a) ? 3 : 0;
     if (a->nbKey < shared || b->nbKey < shared)
         return nullptr;

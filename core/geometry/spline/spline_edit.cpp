@@ -22,7 +22,7 @@ void VN_splineInverse(VN_Spline *spline)
         }
     }
 
-    // A key says whether the segment that arrives at it is straight: now that is another one.
+    // `segment` describes the segment that ends at a key. After the reversal this is another segment.
     if (spline->type == VN_SPLINETYPE_BEZIER && count > 0) {
         const int16_t last = spline->keys[count - 1].segment;
         for (int i = count - 1; i > 0; --i)
@@ -40,7 +40,8 @@ void vn_splineToggleClosed(VN_Spline *spline)
     spline->closed = !spline->closed;
     const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
     if (spline->phantom && windowed) {
-        // What follows the curve doesn't know these keys, and each change would already place the ones at the ends.
+        // Paths don't number the phantom keys, so nothing is notified. `phantom` is cleared so that VN_splineTouch
+        // doesn't place them too early.
         const int path = std::exchange(spline->path, 0);
         const int16_t phantom = std::exchange(spline->phantom, int16_t(0));
         if (spline->closed) {
@@ -61,7 +62,7 @@ void VN_splineTransform(VN_Spline *spline, const float matrix[4][4])
     const bool hasHandles = spline->type == VN_SPLINETYPE_BEZIER;
     for (int i = 0; i < spline->nbKey; ++i) {
         VN_SplineKey &key = spline->keys[i];
-        // The three vectors lie in a row.
+        // The three vectors are consecutive in memory.
         VN_Vector *first = hasHandles ? &key.inHandle : &key.position;
         VN_vectorMultiplyMatrix(first, matrix, first, hasHandles ? 3 : 1);
     }
@@ -80,7 +81,7 @@ void VN_splineRandomize(VN_Spline *spline, const VN_Vector *amplitude, int passe
         if (taggedOnly && !(key.flags & VN_POINT_TAGGED))
             continue;
 
-        // Seeded alike, a curve is shaken alike: the order of the draws must stay.
+        // The order of the random numbers must stay, so that the same seed always gives the same curve.
         for (int pass = 0; pass < passes; ++pass) {
             vn_shake(key.position, *amplitude, 1);
             if (spline->type == VN_SPLINETYPE_BEZIER) {

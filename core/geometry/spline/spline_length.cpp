@@ -7,8 +7,8 @@
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 
-// Distances along a curve and the frames that it carries. Both are tables of samples at equal parameters, made at
-// the first question after an edit. Whoever evaluates a curve on several threads asks for its length before.
+// Distances along a curve, and the frames along it. Both are tables of samples at equal parameter steps, which the
+// first call after an edit makes. So ask for the length before several threads use a curve.
 
 // ---- Lengths
 
@@ -17,7 +17,7 @@ void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
     if (touch == 1)
         VN_splineTouch(spline);
 
-    // The touch of a path makes a table of its own.
+    // VN_splineTouch may already have made a table, for a path.
     free(spline->lengths);
     spline->lengths = nullptr;
 
@@ -32,7 +32,7 @@ void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
         return;
     spline->lengthStep = steps;
 
-    // A float would lose the small steps behind a long way.
+    // The sum is a double, since a float would lose small steps at the end of a long curve.
     float *entry = spline->lengths;
     double along = 0;
     vn_splineEachSegment(spline, steps, VN_matrixPrecision, true, [&](vn_CurveDifferences at) {
@@ -45,7 +45,7 @@ void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
     });
 }
 
-// The last entry of the table, which is made when it is missing; 0 without segments
+// Returns the index of the last entry of the table, and makes the table if necessary; 0: there are no segments
 static int lastLength(VN_Spline *spline)
 {
     if (!spline->lengths)
@@ -59,7 +59,7 @@ float VN_splineLength(VN_Spline *spline)
     return last > 0 ? spline->lengths[last] : 0.0f;
 }
 
-// Beyond the ends an open curve stays at its ends, a closed one goes round.
+// Clamps a place to an open curve; on a closed one it wraps.
 static float kept(const VN_Spline *spline, float place, float whole)
 {
     if (spline->closed)
@@ -86,10 +86,10 @@ float VN_splineDistanceToFactor(VN_Spline *spline, float distance)
     return (float(above - lengths - 1) + part) / float(spline->lengthStep);
 }
 
-// A place between two samples
+// A place between two samples of the table
 struct Sample {
     int index;
-    float part; // of the way to the next one; 0 at the last
+    float part; // from this sample to the next one, 0 to 1; 0 at the last sample
 };
 
 static Sample sampleAt(const VN_Spline *spline, float u, int last)
@@ -112,7 +112,7 @@ float VN_splineFactorToDistance(VN_Spline *spline, float u)
 
 // ---- Frames
 
-// The first x axis is the world's, turned as Z must turn to run along the curve.
+// The first x axis is the world's X axis, with the rotation that turns the Z axis into the tangent.
 static void placeFirst(VN_Coordsys &frame)
 {
     float ontoZ[4][4], ontoTangent[4][4];
@@ -122,7 +122,7 @@ static void placeFirst(VN_Coordsys &frame)
     VN_vectorMultiplyMatrix(&VN_xAxis, ontoTangent, &frame.xAxis, 1);
 }
 
-// The curve is touched only when it has no lengths: other models that are bent along it keep their frames.
+// The curve is touched only if it has no table of lengths, so that other models that bend along it keep their frames.
 int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames)
 {
     const int last = lastLength(spline);
@@ -177,7 +177,7 @@ void VN_splineDistanceToValueFrenet(VN_Spline *spline, float distance, VN_Vector
         return;
     }
 
-    float beyond = 0; // an open curve runs on straight
+    float beyond = 0; // an open curve continues straight
     if (!spline->closed)
         beyond = distance < 0 ? distance : distance > whole ? distance - whole : 0;
 

@@ -29,7 +29,7 @@ int vn_splineSplit(VN_Spline *spline, int segment, float t)
         return 1;
     }
 
-    // De Casteljau: both halves' control points come up on the way to the point.
+    // De Casteljau's algorithm, which also gives the control points of both halves.
     const VN_Vector a = between(p[0], p[1], t), b = between(p[1], p[2], t), c = between(p[2], p[3], t);
     const VN_Vector ab = between(a, b, t), bc = between(b, c, t);
     const VN_Vector point = between(ab, bc, t);
@@ -44,7 +44,7 @@ int vn_splineSplit(VN_Spline *spline, int segment, float t)
     spline->keys[segment].outHandle = a;
     spline->keys[(segment + 2) % spline->nbKey].inHandle = c;
 
-    // Lengths and path keys were made when the handles had not yet come.
+    // VN_splineAddPoint updated lengths and path keys before the handles were set.
     VN_splineTouch(spline);
     return 1;
 }

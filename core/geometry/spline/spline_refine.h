@@ -2,10 +2,10 @@
 
 struct VN_Spline;
 
-// New keys on a linear or bezier curve that keep its shape.
+// Adding keys to linear and bezier curves without changing their shape.
 
-// 1 = a key was added at parameter u; 0 = outside, within 0.0001 of a key, or another type of curve
+// Adds a key at parameter u and returns 1. Returns 0 outside of the curve, within 0.0001 of a key, and for other types
 int splineRefinement(VN_Spline *spline, float u);
 
-// The same for a segment that exists, at 0 < t < 1. The new key is segment + 1
+// The same for an existing segment and 0 < t < 1. The new key has the number segment + 1
 int vn_splineSplit(VN_Spline *spline, int segment, float t);

@@ -108,7 +108,8 @@ void VN_splineNbSegmentStep(VN_SplineType type, int count, int closed, int *segm
     }
 }
 
-// Straight segments of a bezier have their inner points at the thirds of the chord, wherever the handles are.
+// For the inner control points of a straight bezier segment, which divide the chord into thirds, whatever the handles
+// are.
 static VN_Vector between(const VN_Vector &from, const VN_Vector &to, double fromPart, double toPart)
 {
     return toFloat(toDouble(from) * fromPart + toDouble(to) * toPart);
@@ -136,7 +137,8 @@ void vn_splineSegmentPoints(const VN_Spline *spline, int segment, VN_Vector poin
 
 // ---- Values
 
-// Where a parameter lies. Open curves end at their ends, closed ones go round. False: there is no segment.
+// Finds the segment of a parameter, and the place in it. Clamps to an open curve; a closed one wraps. False: there is
+// no segment.
 static bool findSegment(VN_Spline *spline, float u, int &segment, float &t)
 {
     const int segments = VN_splineNbSegment(spline);
@@ -148,7 +150,7 @@ static bool findSegment(VN_Spline *spline, float u, int &segment, float &t)
         if (u >= segments)
             u = 0;
     }
-    // Written so that what is no number becomes 0.
+    // Written so that NaN becomes 0.
     u = u > 0 ? std::min(u, float(segments)) : 0;
 
     segment = std::min(int(u), segments - 1);
@@ -156,7 +158,7 @@ static bool findSegment(VN_Spline *spline, float u, int &segment, float &t)
     return true;
 }
 
-// The cubic's coefficients, that of t^3 first, times the powers that the caller wants of each.
+// Computes the coefficients of the cubic, starting with that of t^3, and multiplies them with powersAt(t).
 template <class Powers>
 static bool evaluate(VN_Spline *spline, float u, VN_Vector *out, Powers powersAt)
 {
@@ -187,7 +189,7 @@ int VN_splineValue(VN_Spline *spline, float u, VN_Vector *point)
     if (evaluate(spline, u, point, powers))
         return 1;
 
-    // Too few keys for a segment: the curve is its first key.
+    // With too few keys for a segment, the curve is only its first key.
     *point = spline->nbKey > 0 ? spline->keys[0].position : VN_Vector{};
     return spline->nbKey > 0;
 }
@@ -210,7 +212,8 @@ int VN_splineAcceleration(VN_Spline *spline, float u, VN_Vector *acceleration)
 
 // ---- Phantom keys
 
-// The key in front of a, which runs on as a, b, c do. With c null the last stretch is simply repeated.
+// Returns the phantom key before a, which continues the curve through a, b and c. If c is null, it repeats the distance
+// from b to a.
 static VN_Vector continued(const VN_Vector &a, const VN_Vector &b, const VN_Vector *c)
 {
     return c ? 2 * a - (2 * b - *c) : 2 * a - b;
@@ -266,9 +269,9 @@ void vn_splineIndexToValue(VN_SplineType type, int nbKeys, int key, float *value
 {
     if (type == VN_SPLINETYPE_LINEAR)
         *value = float(key);
-    else if (type == VN_SPLINETYPE_BEZIER) // of three keys two are handles
+    else if (type == VN_SPLINETYPE_BEZIER) // two of three points are handles
         *value = 0.33333f * float(key);
     else if (type == VN_SPLINETYPE_BSPLINE ||
-             type == VN_SPLINETYPE_CARDINAL) // the end keys lie beyond the curve
+             type == VN_SPLINETYPE_CARDINAL) // the end keys aren't on the curve
         *value = float(key == 0 ? 0 : key == nbKeys - 1 ? key - 2 : key - 1);
 }
