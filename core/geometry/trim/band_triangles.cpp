@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <stdlib.h>
 
-// The corners are taken from left to right, the upper one of two first. Each is joined with all before it that it sees
-// and that are not yet cut off.
+// Triangulates a polygon of a band by a sweep from left to right; of two corners at the same u, the upper one comes
+// first. Each corner is joined with all earlier ones that are visible from it and not cut off yet.
 
 using Corner = vn_Bands::Corner;
 
-// Above 0: c is on the left of the way from a to b
+// Positive if c is on the left of the line from a to b
 static double turn(const Corner &a, const Corner &b, const Corner &c)
 {
     return (b.u - a.u) * (c.v - b.v) - (c.u - b.u) * (b.v - a.v);
@@ -30,7 +30,7 @@ class Sweep
     const Corner *corners;
     int count;
     std::vector<VN_Itriangle> &out;
-    std::vector<int> open; // corners that later ones may still join, from left to right
+    std::vector<int> open; // corners that later ones may still be joined with, from left to right
     bool openUpper = false;
 
     void add(int a, int b, int c, bool upper)
@@ -42,7 +42,7 @@ class Sweep
 };
 } // namespace
 
-// Corners on the other side see all open ones.
+// A corner on the other side sees all open ones.
 void Sweep::joinOpposite(int corner)
 {
     for (size_t i = 1; i < open.size(); ++i)
@@ -69,7 +69,7 @@ void Sweep::joinSame(int corner)
 
 void Sweep::run()
 {
-    // The lower side leads from the first corner to the right one, the upper side from there back.
+    // The lower side leads from the first corner to the rightmost one, and the upper side leads back.
     const int right = int(std::max_element(corners, corners + count,
                                            [](const Corner &a, const Corner &b) {
                                                return a.u < b.u || (a.u == b.u && a.v > b.v);

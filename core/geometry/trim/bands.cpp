@@ -4,13 +4,13 @@
 #include <cmath>
 #include <tuple>
 
-// The loops are cut where they meet a line. What lies between two cuts is a chain: it runs inside one band, from a
-// line to a line, with the region on its left. From its end the region's border goes on along the line, to the start
-// of the next chain.
+// The loops are cut where they meet a line. The part between two cuts is a chain: it runs inside one band, from line to
+// line, with the region on its left. From its end, the border of the region follows the line to the start of the next
+// chain.
 
 namespace
 {
-// A corner of a loop, or a place where it crosses a line. Level 2i is line i, 2i + 1 the band above it.
+// A corner of a loop, or a place where it crosses a line. Level 2i is line i, and level 2i + 1 the band above it.
 struct Node {
     double u, v;
     int level;
@@ -18,20 +18,20 @@ struct Node {
 };
 
 struct Chain {
-    int first, last; // nodes
+    int first, last; // indexes of nodes
     int band;
-    int next = 0;      // in its polygon
-    bool done = false; // is in a polygon
+    int next = 0;      // the chain that follows in the polygon
+    bool done = false; // already belongs to a polygon
 };
 
-// An end of a chain, seen from the line on which it lies
+// An end of a chain, described in relation to its line
 struct ChainEnd {
     int line;
-    bool above; // the chain is in the band above the line
+    bool above; // the chain is in the band above the line, else in the one below
     int place;
-    double slope; // of the chain's way from the line: how far it goes in u for each step away
+    double slope; // change of u for each unit of distance from the line
     int chain;
-    bool opens; // the region lies on the line to the right of here, else to the left
+    bool opens; // along the line, the region is on the right of this place, else on the left
 
     bool together(const ChainEnd &other) const { return place == other.place && slope == other.slope; }
 };
@@ -54,8 +54,8 @@ class Cutter
     std::vector<Node> nodes;
     std::vector<Chain> chains;
     std::vector<double> placeU;
-    std::vector<Node> ring; // of the loop that is added
-    size_t first = 0;       // corner of the polygon that is made
+    std::vector<Node> ring; // the loop that is being added
+    size_t first = 0;       // first corner of the polygon that is being made
 
     Node nodeAt(const VN_Dpoint2D &point) const;
     void addCrossings(const Node &from, const Node &to);
@@ -69,7 +69,7 @@ class Cutter
 };
 } // namespace
 
-// --- loops become chains
+// --- from loops to chains
 
 Node Cutter::nodeAt(const VN_Dpoint2D &point) const
 {
@@ -83,7 +83,7 @@ Node Cutter::nodeAt(const VN_Dpoint2D &point) const
 
 void Cutter::addCrossings(const Node &from, const Node &to)
 {
-    // Always reckoned from the lower end: an edge that two loops share is crossed in the same place.
+    // Always computed from the lower end, so that two loops with a common edge cross the line in the same place.
     const bool up = from.level < to.level;
     const Node &low = up ? from : to, &high = up ? to : from;
     const int first = low.level / 2 + 1, last = (high.level - 1) / 2;
@@ -107,7 +107,7 @@ void Cutter::addLoop(const VN_Dpoint2D *points, int count)
 
     const auto start = std::find_if(ring.begin(), ring.end(), [](const Node &n) { return n.level % 2 == 0; });
     if (start == ring.end()) {
-        // It meets no line: a polygon of its own.
+        // The loop meets no line, so it is a polygon of its own.
         first = out.corners.size();
         for (const Node &node : ring)
             out.corners.push_back({node.u, node.v, -1});
@@ -128,7 +128,7 @@ void Cutter::addChains(int from)
         const int start = nodes[from].level, end = nodes[i].level;
         if (end % 2 != 0)
             continue;
-        // What runs along a line bounds nothing: the line itself is followed there.
+        // A part that runs along a line isn't a chain, since polygons follow the line there anyway.
         const bool inside = i > from + 1;
         if (inside || start != end)
             chains.push_back({from, i, inside ? nodes[from + 1].level / 2 : std::min(start, end) / 2});
@@ -170,7 +170,8 @@ void Cutter::numberPlaces()
 
 // --- polygons
 
-// Line by line, what hangs below it before what stands on it, from left to right
+// Sorts the ends by line. For each line, those of chains below it come before those above it, and then from left to
+// right
 std::vector<ChainEnd> Cutter::sortedEnds() const
 {
     std::vector<ChainEnd> ends;
@@ -193,7 +194,8 @@ std::vector<ChainEnd> Cutter::sortedEnds() const
     return ends;
 }
 
-// The region is on the left: it is followed to the right on the line below it, to the left on the line above it.
+// Polygons have the region on their left. So they follow the line below them to the right, and the line above them to
+// the left.
 void Cutter::linkEnds(const ChainEnd &opening, const ChainEnd &closing)
 {
     if (opening.above)
@@ -202,14 +204,14 @@ void Cutter::linkEnds(const ChainEnd &opening, const ChainEnd &closing)
         chains[closing.chain].next = opening.chain;
 }
 
-// From left to right, the region begins at one end and stops at the next. Where loops overlap by a little, as
-// sampled curves that touch do, an end may find no partner at its right: what is left over is linked as it comes, so
-// that all polygons close.
+// Links the ends on one side of a line. From left to right, the region begins at one end and stops at the next. If
+// loops overlap slightly, as sampled curves that touch each other may do, an end may have no partner on its right. Such
+// ends are linked in their order, so that all polygons close.
 void Cutter::linkLine(ChainEnd *begin, ChainEnd *end)
 {
     std::vector<const ChainEnd *> open, early;
     for (ChainEnd *here = begin; here != end; ++here) {
-        // Of two that leave the line together, the one that fits comes first.
+        // Of two ends with the same place and slope, the one that fits comes first.
         for (ChainEnd *other = here + 1; other != end && here->together(*other); ++other)
             if (here->opens != open.empty() && other->opens == open.empty())
                 std::swap(*here, *other);
@@ -231,7 +233,7 @@ void Cutter::addCorner(const vn_Bands::Corner &corner)
 {
     auto &corners = out.corners;
     if (corner.place >= 0) {
-        // Out and back to the same place: a tip thinner than the distance at which points are one
+        // Removes a spike that leads back to the same place: it is thinner than the tolerance.
         if (corners.size() >= first + 2 && corners[corners.size() - 2].place == corner.place)
             corners.pop_back();
         if (corners.size() > first && corners.back().place == corner.place)
@@ -247,7 +249,7 @@ void Cutter::followLine(const Node &from, const Node &to, bool above)
         addCorner({placeU[place], from.v, place});
 }
 
-// Begins the polygon at its leftmost corner, the upper one of two.
+// Rotates the polygon so that it begins at its leftmost corner; of two, at the upper one.
 void Cutter::finishPolygon(int band)
 {
     auto &corners = out.corners;
@@ -271,7 +273,7 @@ void Cutter::finishPolygon(int band)
 
 void Cutter::closePolygons()
 {
-    // Most places are corners of two polygons.
+    // An estimate: most places are corners of two polygons.
     out.corners.reserve(out.corners.size() + 2 * placeU.size() + nodes.size());
 
     std::vector<ChainEnd> ends = sortedEnds();

@@ -9,14 +9,15 @@
 #include "core/geometry/trim/trim_line.h"
 #include "core/system/vector_operators.h"
 
-// Bezier clipping: seen along the line, a patch is a net of points in a plane, and the line is the origin. The convex
-// hull of the net tells which part of the patch can lie there; the rest is cut off, until nearly a point is left.
+// Bezier clipping. Seen along the line, a patch is a net of points in a plane, with the line at the origin. The convex
+// hull of the net shows which part of the patch can contain the origin. The rest is cut off, and so on, until the part
+// is nearly a point.
 
 constexpr int MOST_ORDER = 8;
 
-// Patches reach over their borders, by a part of the surface's range. A line that only just misses the surface meets it;
-// one through the border of two patches meets one of them, but not both: where the surface is bent there, these would be
-// two places.
+// Patches extend beyond their borders by this part of the surface's range. So a line that only just misses the surface
+// still hits it. A line through the common border of two patches hits one of them, but doesn't count twice, which
+// matters where the surface has an edge there.
 constexpr double OVERLAP = 1e-6, ROUNDING = 1e-9;
 
 // --- patches
@@ -26,8 +27,8 @@ static double partOf(double value, double of, double range)
     return (value - of) / range;
 }
 
-// What each of the span's control points gives to each Bezier point of its part from a to b. A Bezier point is the
-// curve's blossom: de Boor's scheme, that takes b in some of its levels and a in the others.
+// Adds the weights of the span's control points in the bezier points of its part from a to b. A bezier point is a value
+// of the blossom, which de Boor's scheme computes if some of its levels use b and the others a.
 static void addBezierWeights(const VN_NurbsDir &dir, int span, double a, double b,
                              std::vector<double> *weights)
 {
@@ -61,7 +62,7 @@ vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
       vStart(srf.vDir.start), vEnd(srf.vDir.end), digest(digestOf(srf))
 {
 
-    std::vector<int> uFirst, vFirst; // control points of each span
+    std::vector<int> uFirst, vFirst; // by span: its first control point
     std::vector<double> uWeights, vWeights;
     const auto parts = [](const VN_NurbsDir &dir, std::vector<Span> *spans, std::vector<int> *first,
                           std::vector<double> *weights) {
@@ -83,7 +84,7 @@ vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
     const int columns = int(uSpans.size()), rows = int(vSpans.size());
     points.resize(size_t(columns) * rows * uOrder * vOrder);
     Weighted *out = points.data();
-    std::vector<Weighted> half(size_t(columns) * uOrder * srf.vDir.noPoints); // Bezier points along u only
+    std::vector<Weighted> half(size_t(columns) * uOrder * srf.vDir.noPoints); // bezier points along u, control points along v
     const auto addTo = [](Weighted *sum, double weight, double x, double y, double z, double w) {
         sum->x += weight * x;
         sum->y += weight * y;
@@ -155,7 +156,7 @@ void vn_BezierTree::addNodes(int firstRow, int rows, int firstColumn, int column
 
 VN_DblPnt vn_BezierTree::value(int patch, double s, double t, VN_Dvector *ds, VN_Dvector *dt) const
 {
-    // Lines first, each down to its point and its derivative
+    // First reduces each line of constant t to its point and its derivative
     const auto mix = [](const Weighted &a, const Weighted &b, double part) {
         return Weighted{a.x + part * (b.x - a.x), a.y + part * (b.y - a.y), a.z + part * (b.z - a.z),
                         a.w + part * (b.w - a.w)};
@@ -190,7 +191,7 @@ VN_DblPnt vn_BezierTree::value(int patch, double s, double t, VN_Dvector *ds, VN
 
 namespace
 {
-// The control points of a patch or a part of it, as the line sees them
+// The control points of a patch, or of a part of it, projected along the line
 struct Net {
     int columns, rows;
     std::array<VN_Dpoint2D, MOST_ORDER * MOST_ORDER> points;
@@ -210,10 +211,10 @@ struct Part {
 class Clipper
 {
   public:
-    std::vector<VN_Dpoint2D> found; // (s, t), each very near a place where the line meets the patch
+    std::vector<VN_Dpoint2D> found; // (s, t) of places very near to the hits
     int steps = 0;
 
-    // A line that lies in the surface meets it everywhere.
+    // A limit, since a line that lies in the surface hits it everywhere.
     static constexpr int MOST_STEPS = 4000;
 
     void search(Net net, Part s, Part t)
@@ -226,7 +227,7 @@ class Clipper
                 if (++steps > MOST_STEPS || !canMeet(&net, inT, &left))
                     return;
                 if (part.size() > SMALL && left.size() < NARROWED) {
-                    // A little more on both sides, for what rounding may have taken away
+                    // Keeps a little more on both sides because of rounding
                     const double more = 0.01 * left.size() + 1e-9;
                     left = {std::max(left.from - more, 0.0), std::min(left.to + more, 1.0)};
                     cut(&net, inT, left);
@@ -240,7 +241,7 @@ class Clipper
             return;
         }
 
-        // There may be two places.
+        // The part can't be narrowed further, so there may be two hits: both halves are searched.
         const bool inT = t.size() > s.size();
         for (const Part half : {Part{0.0, 0.5}, Part{0.5, 1.0}}) {
             Net piece = net;
@@ -252,8 +253,8 @@ class Clipper
     }
 
   private:
-    // The part of the net, from 0 to 1, in which its hull comes to the origin. Distances are measured from a line
-    // through the origin that runs as the net does across.
+    // Finds the part of the net, from 0 to 1, in which its hull can contain the origin. Distances are measured from a
+    // line through the origin that is parallel to the cross direction of the net.
     static bool canMeet(Net *net, bool inT, Part *part)
     {
         const int along = (inT ? net->rows : net->columns) - 1, across = (inT ? net->columns : net->rows) - 1;
@@ -263,7 +264,7 @@ class Clipper
         if (x == 0.0 && y == 0.0)
             x = 1.0;
 
-        // Two distances a column: the least and the largest
+        // For each column, the least and the largest distance
         std::array<double, 2 * MOST_ORDER> distances;
         for (int i = 0; i <= along; ++i)
             for (int j = 0; j <= across; ++j) {
@@ -296,10 +297,10 @@ class Clipper
             std::array<VN_Dpoint2D, MOST_ORDER> p;
             for (int i = 0; i < order; ++i)
                 p[i] = net->at(inT, i, line);
-            for (int level = 1; level < order; ++level) // up to part.to
+            for (int level = 1; level < order; ++level) // keeps the part up to part.to
                 for (int i = order - 1; i >= level; --i)
                     p[i] = mix(p[i - 1], p[i], part.to);
-            for (int level = order - 1; level > 0; --level) // from part.from on
+            for (int level = order - 1; level > 0; --level) // keeps the part from part.from on
                 for (int i = 0; i < level; ++i)
                     p[i] = mix(p[i], p[i + 1], second);
             for (int i = 0; i < order; ++i)
@@ -309,9 +310,9 @@ class Clipper
 };
 } // namespace
 
-// --- lines
+// --- casting a line
 
-// From a place found by clipping to the exact one. False: the line grazes the surface there
+// Computes the exact hit from a place near to it. False: the line grazes the surface there
 bool vn_BezierTree::polish(int patch, const Line &line, double s, double t, Found *found) const
 {
     const auto &[origin, direction, across1, across2] = line;
@@ -326,7 +327,7 @@ bool vn_BezierTree::polish(int patch, const Line &line, double s, double t, Foun
         if (std::fabs(determinant) <= 1e-6 * length(ds) * length(dt))
             return false;
         const double sStep = (xt * y - yt * x) / determinant, tStep = (ys * x - xs * y) / determinant;
-        // Far from where the hull was: no place after all, or one that is found by itself
+        // A large step means that there is no hit, or one that is found from another place
         if (std::fabs(sStep) > 0.01 || std::fabs(tStep) > 0.01)
             return false;
         s += sStep;
@@ -361,7 +362,7 @@ bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_
     if (!(speed > 0.0) || !std::isfinite(speed + dot(origin, origin)))
         return false;
 
-    // Two planes whose common line this is
+    // The line is the intersection of two planes, which are perpendicular to across1 and across2
     const VN_Dvector way = direction * (1.0 / speed);
     const VN_Dvector aside = std::fabs(way.x) < 0.6 ? VN_Dvector{1, 0, 0} : VN_Dvector{0, 1, 0};
     VN_Dvector across1 = cross(aside, way);
@@ -406,24 +407,25 @@ bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_
     const auto isNear = [&](const vn_SurfaceHit &a, const vn_SurfaceHit &b) {
         return length(a.point - b.point) < 20 * OVERLAP * reach;
     };
-    // On an edge where the surface turns away from the line, rounding tells whether it is met.
+    // At an edge where the surface turns away from the line, only rounding decides whether there is a hit, so the
+    // result isn't reliable.
     *hits = std::move(found.hits);
     for (const vn_SurfaceHit &other : found.inOverlap)
         for (const vn_SurfaceHit &hit : *hits)
             if (hit.side != other.side && isNear(hit, other))
                 return false;
-    // At a pole, and where borders touch, a line just beside the surface meets it on the other side.
+    // At a pole, and where borders touch, a line just beside the surface hits the surface on the other side.
     for (const vn_SurfaceHit &hit : found.besideSurface)
         if (std::none_of(hits->begin(), hits->end(), [&](const auto &other) { return isNear(hit, other); }))
             hits->push_back(hit);
 
-    // A place on the border of two patches, or of two halves, may be found twice.
+    // A hit on the border between two patches, or between two halves, may be found twice.
     std::sort(hits->begin(), hits->end(), [](const auto &a, const auto &b) { return a.t < b.t; });
     const double same = 1e-7 * reach / speed;
     size_t kept = 0;
     for (const vn_SurfaceHit &hit : *hits) {
         if (kept > 0 && hit.t - (*hits)[kept - 1].t <= same) {
-            if (hit.side != (*hits)[kept - 1].side) // on a sharp edge that the line only touches
+            if (hit.side != (*hits)[kept - 1].side) // the line only touches a sharp edge
                 return false;
             continue;
         }
@@ -433,7 +435,7 @@ bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_
     return true;
 }
 
-// --- the surface's own
+// --- the tree of a surface
 
 const vn_BezierTree *vn_nurbsSrfBezierTree(VN_NurbsSrf *srf)
 {

@@ -50,7 +50,7 @@ static VN_NurbsCompCrv *copyOf(int16_t boundary, const __VN_NurbsCrv *const *cur
            (copy->curves[copy->count] = VN_nurbsCrvCopy(curves[copy->count])))
         ++copy->count;
 
-    // A loop with a piece missing would trim something else.
+    // An incomplete loop would trim another region, so there is no copy without all curves.
     if (copy->count < count)
         VN_nurbsCompDispose(&copy);
     return copy;

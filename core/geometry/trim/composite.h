@@ -13,82 +13,81 @@ struct VN_trimLine;
 struct __VN_NurbsCrv;
 struct nurbsBbox;
 
-// What is drawn on a NURBS surface: the loops that trim it and the curves projected onto it, in its (u, v) plane, with
-// x = u, y = v, z = 0 and w = 1. A trim loop has the region that it keeps on its left: boundaries turn left, holes
-// right.
+// Curves on a NURBS surface: trim loops and projected curves. They lie in the (u, v) plane of the surface, with x = u,
+// y = v, z = 0 and w = 1. A trim loop has the region that is kept on its left: boundaries turn left, holes turn right.
 
-// Trim loop or projected curve, as a surface stores it. Made with VN_calloc, freed by VN_nurbsCompDispose
+// A trim loop or projected curve of a surface. Allocated with VN_calloc, freed by VN_nurbsCompDispose
 struct VN_NurbsCompCrv {
-    int16_t boundary; // 1 keeps the inside; 0 a hole, or projected
+    int16_t boundary; // 1: keeps the inside; 0: a hole or a projected curve
     int32_t count;
-    __VN_NurbsCrv **curves; // owned; one goes on where the one before it ends
-    VN_trimLine *trimLine;  // owned, null until VN_trimCrvToLineUpdate
-    int32_t auxCount;       // samples, by vn_nurbsSrfSampleTrims
-    VN_Dpoint2D *aux;       // owned; (u, v)
+    __VN_NurbsCrv **curves; // owned; each starts where the one before ends
+    VN_trimLine *trimLine;  // owned; null until VN_trimCrvToLineUpdate is called
+    int32_t auxCount;       // number of samples, made by vn_nurbsSrfSampleTrims
+    VN_Dpoint2D *aux;       // owned; the samples in (u, v)
 };
 
-// Box in (u, v); z says nothing
+// A bounding box in (u, v); z isn't used
 struct nurbsBbox {
-    VN_DblPnt min, max; // empty = +-3.4028234663852886e38
+    VN_DblPnt min, max; // when empty: +-3.4028234663852886e38
 };
 
-// A loop while trims are put together
+// A temporary loop, for putting trims together
 struct CompositeCurve {
     nurbsBbox bbox;
-    __VN_NurbsCrv *curve; // owned, linear
+    __VN_NurbsCrv *curve; // owned; linear
     int32_t hole;
-    int32_t order; // wanted for the final curve
-    int32_t index; // = -1; the surface's trim that it stands for, -1 new
-    int32_t flags; // as CurveInter
+    int32_t order; // the order that the final curve should have
+    int32_t index; // = -1; the surface's trim from which it comes; -1: a new loop
+    int32_t flags; // the flags of CurveInter
 };
 
 // ---- Stored curves
 
-void VN_nurbsCompDispose(VN_NurbsCompCrv **composite);               // with curves, trim line and samples
-void vn_delTrimLine(VN_trimLine *line);                              // null is fine
-VN_NurbsCompCrv *VN_nurbsCompCopy(const VN_NurbsCompCrv *composite); // its curves; the rest is made anew
-VN_NurbsCompCrv *VN_nurbsCompFromCurve(const __VN_NurbsCrv *curve);  // of one copy, no boundary
+void VN_nurbsCompDispose(VN_NurbsCompCrv **composite);               // also its curves, trim line and samples
+void vn_delTrimLine(VN_trimLine *line);                              // `line` may be null
+VN_NurbsCompCrv *VN_nurbsCompCopy(const VN_NurbsCompCrv *composite); // copies only the curves
+VN_NurbsCompCrv *VN_nurbsCompFromCurve(const __VN_NurbsCrv *curve);  // with a copy of the curve; boundary = 0
 
-// ---- Loops in the making
+// ---- Temporary loops
 
-// takes the curve over, unless the result is null
+// Takes over the curve, unless it returns null
 CompositeCurve *vn_nurbsCompositeCurveCreate(__VN_NurbsCrv *curve, nurbsBbox bbox, int hole);
-void vn_nurbsCompositeCurveDestroy(void **composite); // release callback
+void vn_nurbsCompositeCurveDestroy(void **composite); // release callback for lists
 void vn_nurbsCompositeCurveDump(void *composite, FILE *file);
 
-// New curves with knots and all points at 0. nbPoints is at least the order
+// Return new curves with knots and all points at 0. nbPoints must be at least the order
 __VN_NurbsCrv *VN_nurbsCompGetOpenNC(int nbPoints, int order, int steps);
 __VN_NurbsCrv *VN_nurbsCompGetClosedNC(int nbPoints, int order, int steps);
 
-// 1 = on one of the four lines that bound the domain, also beyond its corners
+// Returns 1 if the point lies on one of the four lines through the sides of the domain, which extend beyond its corners
 int vn_nurbsCompositeCurvePointOnBorder(VN_DblPnt point, nurbsBbox domain);
 
-// 1 = all control points are. A cut from border to border without points between passes too: whoever looks for the
-// loop round the whole domain compares box and area as well
+// Returns 1 if all control points lie on the border. This is also true of a straight cut from border to border without
+// points in between. To recognise the loop around the whole domain, compare the bounding box and the area, too
 int VN_nurbsSrfCrvOnBorder(const VN_NurbsSrf *srf, const __VN_NurbsCrv *curve);
-int vn_nurbsCompCurveInCurve(void *a, void *b); // CompositeCurve a lies inside b; orders a GenTree
+int vn_nurbsCompCurveInCurve(void *a, void *b); // 1: CompositeCurve a lies inside b; sorts a GenTree
 
 // ---- The curves of a surface
 
-// new array of new (u, v) polylines; `order` is the source's: read their points,
-// do not evaluate them
+// Return a new array of new (u, v) polylines. Their `order` is that of the
+// source, so read their points, but don't evaluate them
 __VN_NurbsCrv **VN_nurbsSrfGetTrimCrv(VN_NurbsSrf *srf, int *count);
 __VN_NurbsCrv **VN_nurbsSrfGetProjCrv(VN_NurbsSrf *srf, int *count);
 
-// trims without what runs along the border; null for none
+// Returns the parts of the trims that don't run along the border, or null if there are none
 __VN_NurbsCrv **VN_nurbsTrimRemvPtsOnBorder(VN_NurbsSrf *srf, int *count);
 
-// new 3D curve along one of such an array
+// Returns a new curve in space for one curve of such an array
 __VN_NurbsCrv *VN_nurbsSrfExtractTrimCurve(VN_NurbsSrf *srf, int index, __VN_NurbsCrv **curves);
 
-// index in the surface's curveList2
+// `index` is that of the curve in the surface's curveList2
 void VN_nurbsSrfHighlightTrimCurve(VN_NurbsSrf *srf, int index, int on, int exclusive);
 
-// curves of VN_nurbsTrimRemvPtsOnBorder; 0 = failed, trims unchanged
+// `curves` comes from VN_nurbsTrimRemvPtsOnBorder. 0: failed, the trims are unchanged
 int VN_nurbsNoBorderTrimDelete(VN_NurbsSrf *srf, __VN_NurbsCrv **curves, int index);
-int VN_nurbsProjectedCurveDelete(VN_NurbsSrf *srf, int index); // 0 = failed, the curves are unchanged
-void VN_trimCrvToLineUpdate(VN_NurbsCompCrv *composite);       // its trim line, after points changed
+int VN_nurbsProjectedCurveDelete(VN_NurbsSrf *srf, int index); // 0: failed, the curves are unchanged
+void VN_trimCrvToLineUpdate(VN_NurbsCompCrv *composite);       // updates its trim line after points have changed
 
-// The other way: one linear curve, and which side is kept, from the closed trim line of a new record. 0 = no memory
+// The reverse: makes one linear curve, and sets `boundary`, from the closed trim line of a new record. 0: no memory
 int vn_convertTrimLineToTrimCrv(VN_NurbsCompCrv *composite);
-void vn_nurbsSrfSampleTrims(VN_NurbsSrf *srf); // fills `aux` of every trim
+void vn_nurbsSrfSampleTrims(VN_NurbsSrf *srf); // sets `aux` of each trim

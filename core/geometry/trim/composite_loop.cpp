@@ -65,7 +65,7 @@ static __VN_NurbsCrv *newCurve(int nbPoints, int order, int steps, bool closed)
         return nullptr;
     }
 
-    // Whole numbers; an open curve begins and ends in its first and last point.
+    // The knots are whole numbers. An open curve starts and ends at its first and last point.
     const int spans = nbPoints - order + 1;
     for (int i = 0; i < dir.noKnots; ++i)
         dir.knots[i] = closed ? i : std::min(std::max(i - order + 2, 0), spans);
@@ -83,7 +83,7 @@ __VN_NurbsCrv *VN_nurbsCompGetClosedNC(int nbPoints, int order, int steps)
     return newCurve(nbPoints, order, steps, true);
 }
 
-// --- where a loop lies
+// --- position of a loop
 
 int vn_nurbsCompositeCurvePointOnBorder(VN_DblPnt point, nurbsBbox domain)
 {
@@ -108,7 +108,8 @@ int vn_nurbsCompCurveInCurve(void *a, void *b)
     if (!inner || !outer || inner->curve->dir.noPoints < 1 || outer->curve->dir.noPoints < 1)
         return 0;
 
-    // The way back to the first point gives the test its direction, so the tested one must lie apart from it.
+    // The line to the first point gives the direction of the test, so the tested point must be at some distance from
+    // it.
     constexpr double NEAR = 1e-4;
     const VN_NurbsPoint *points = inner->curve->points, &first = points[0];
     int tested = 0;

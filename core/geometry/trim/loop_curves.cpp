@@ -21,7 +21,7 @@ std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bo
         if (!curve || !curve->points || !vn_nurbsDirValid(&curve->dir))
             continue;
 
-        // Each curve ends where the next one begins.
+        // The last sample is left out, since the next curve begins there.
         const std::vector<double> params = vn_nurbsSampleParams(curve->dir, curve->noStep);
         const size_t last = open && i + 1 == composite.count && !curve->dir.closed ? 0 : 1;
         for (size_t j = 0; j + last < params.size(); ++j) {
@@ -47,10 +47,10 @@ std::vector<VN_Dpoint2D> vn_linePoints(const VN_trimLine &line)
     return points;
 }
 
-// Only the corners, when the lines between are straight. An open line keeps its ends.
+// Returns only the corners of a polyline, without points on straight lines. An open polyline keeps its ends.
 static std::vector<VN_Dpoint2D> corners(std::vector<VN_Dpoint2D> points, bool closed)
 {
-    if (closed) { // from a corner on: one that lies farthest out in a direction which edges hardly have
+    if (closed) { // start at a corner: the farthest point in a direction that is hardly parallel to an edge
         const auto out = [](const VN_Dpoint2D &p) { return p.u + 0.618034 * p.v; };
         std::rotate(points.begin(),
                     std::max_element(points.begin(), points.end(),
@@ -59,7 +59,7 @@ static std::vector<VN_Dpoint2D> corners(std::vector<VN_Dpoint2D> points, bool cl
         points.push_back(points.front());
     }
     std::vector<VN_Dpoint2D> kept = {points.front()};
-    size_t first = 1; // of those left out since the last one
+    size_t first = 1; // the first point left out since the last kept one
     for (size_t i = 1; i + 1 < points.size(); ++i) {
         const VN_Dpoint2D &from = kept.back(), &to = points[i + 1];
         const double du = to.u - from.u, dv = to.v - from.v, way = std::hypot(du, dv);
@@ -90,7 +90,7 @@ __VN_NurbsCrv *vn_polyline(const std::vector<VN_Dpoint2D> &points, bool closed)
     return curve;
 }
 
-// The longest side of the box around them
+// Returns the longest side of the bounding box
 static double sizeOf(const __VN_NurbsCrv &curve)
 {
     VN_Dvector low = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, high = -low;
@@ -108,14 +108,14 @@ __VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style, const ch
     if (order < 3 || line->dir.noPoints < order)
         return line;
 
-    // Small letters keep their shape, too.
+    // The tolerance depends on the size, so that small letters keep their shape.
     const double tolerance = std::min(VN_nurbsCrvErrorToleranceGet() / 10, 0.01 * sizeOf(*line));
     __VN_NurbsCrv *fitted = VN_fitNurbsCurve(line, order, tolerance, VN_nurbsCrvAngleDiscontinuityGet());
     if (!fitted) {
         vn_printMessage(VN_SEVERITY_ERROR, "No curve of high degree fits %s: it is linear.", kind);
         return line;
     }
-    // As many samples as there were points: it has spans of its own.
+    // The fitted curve has other spans, so its steps are chosen to give about as many samples as there were points.
     const int spans = vn_lastKnot(fitted->dir) - vn_firstKnot(fitted->dir);
     fitted->noStep = std::clamp(line->dir.noPoints / std::max(spans, 1) + 1, 2, std::max(style.steps, 2));
     VN_nurbsCrvDispose(&line);
@@ -131,7 +131,7 @@ __VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed,
     return line ? vn_fittedCurve(line, style, kind) : nullptr;
 }
 
-// The curve of an older trim, where these points are all of it
+// Returns a copy of a curve of an older trim if these points cover all of it, else null
 static __VN_NurbsCrv *wholeCurve(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &points,
                                  const vn_CurveStyle &style, int part)
 {

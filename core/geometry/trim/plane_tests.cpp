@@ -26,7 +26,7 @@ double pointRelativeToPlane(VN_Dvector normal, double offset, VN_DblPnt point)
     return dot(normal, point) + offset;
 }
 
-// A very short vector keeps its length: what is left of it after rounding is no direction.
+// Returns the unit vector, but doesn't change a very short one, which is only rounding.
 static VN_Dvector direction(VN_Dvector v)
 {
     const double size = length(v);
@@ -42,15 +42,16 @@ int vn_nurbsCurveOrientPointInCurve(const VN_DblPnt *polygon, int count, VN_DblP
         return 0;
     aside = direction(aside);
 
-    // How far in front of the point, and on which side of the half-line
+    // The signed distances of a corner along the half-line and beside it
     const auto ahead = [&](int i) { return pointRelativeToPlane(along, -dot(along, point), polygon[i]); };
     const auto side = [&](int i) {
         const double distance = pointRelativeToPlane(aside, -dot(aside, point), polygon[i]);
         return std::fabs(distance) < SAME ? 0.0 : distance;
     };
 
-    // A corner on the line counts for the side from which the polygon came to it, so that one that only touches the
-    // line there doesn't cross it. Where the walk begins, that is the side of the last corner off the line.
+    // A corner exactly on the line counts as on the side from which the polygon comes. So a polygon that only touches
+    // the line there doesn't cross it. For the first corner, this is the side of the last corner that isn't on the
+    // line.
     double before = 0.0;
     for (int i = count - 1; i >= 0 && before == 0.0; --i)
         before = side(i);

@@ -11,20 +11,20 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
-// All is done in the surface's own space.
+// All positions are in the surface's own space.
 
 namespace
 {
-// Where a line met the surface, and where the image of the curve goes from there
+// A hit of a line on the surface, with its neighbours on the image of the curve
 struct Hit : vn_SurfaceHit {
     int next = -1, before = -1;
-    bool leaves = false; // the surface, here
+    bool leaves = false; // the image leaves the surface here
     bool taken = false;
 };
 
 struct Line {
     double param;
-    int first, end; // its hits
+    int first, end; // range of its hits
 };
 
 class Projector
@@ -62,11 +62,11 @@ class Projector
     VN_Dvector direction = {};
 
     std::vector<Line> lines;
-    std::vector<int> order; // of the lines along the curve
+    std::vector<int> order; // the lines in their order along the curve
     std::vector<Hit> hits;
     size_t mostLines = 0;
     bool closed = false;
-    int inside = 1; // 1: the curve turns around it by the right-hand rule, with the projection as thumb
+    int inside = 1; // 1: by the right-hand rule, the curve turns around the direction of projection; else -1
 };
 } // namespace
 
@@ -76,7 +76,7 @@ Projector::Projector(const Trim &trim, const vn_BezierTree &tree)
     double matrix[4][4];
     std::copy_n(&trim.srfMatrix[0][0], 16, &matrix[0][0]);
     if (!VN_matrixInverseDouble(matrix, inverse))
-        std::fill_n(&inverse[0][0], 16, 0.0); // no line has a direction then
+        std::fill_n(&inverse[0][0], 16, 0.0); // lines then have no direction, and hit nothing
     centre = toSurface(trim.center, 1.0);
     direction = toSurface(trim.direction, 0.0);
 }
@@ -89,7 +89,7 @@ VN_DblPnt Projector::toSurface(VN_DblPnt p, double w) const
     return {column(0), column(1), column(2)};
 }
 
-// --- casting
+// --- casting lines
 
 bool Projector::cast(double param, std::vector<vn_SurfaceHit> *found) const
 {
@@ -107,8 +107,8 @@ int Projector::addLine(double param, const std::vector<vn_SurfaceHit> &found)
     return int(lines.size()) - 1;
 }
 
-// 1 when the curve turns around the projection by the right-hand rule, an open one closed by a straight line. -1 also
-// for a straight one; 0 when it goes half round the centre
+// Returns 1 if the curve turns around the direction of projection by the right-hand rule; an open curve is closed by a
+// straight line. Returns -1 if it turns the other way or is straight, and 0 if it goes half around the centre
 int Projector::turn(const std::vector<double> &params) const
 {
     std::vector<VN_Dvector> ways;
@@ -153,7 +153,7 @@ bool Projector::castLines()
         return false;
     }
 
-    // A line that grazes the surface tells nothing, but one beside it will.
+    // If a line grazes the surface, its hits aren't reliable, so a neighbouring line is tried.
     const int count = int(params.size());
     std::vector<vn_SurfaceHit> found;
     for (int i = 0; i < count; ++i) {
@@ -183,7 +183,7 @@ bool Projector::castLines()
     return true;
 }
 
-// --- from line to line
+// --- linking the hits of neighbouring lines
 
 double Projector::apart(double a, double b, const VN_NurbsDir &dir) const
 {
@@ -197,7 +197,7 @@ bool Projector::near(const Hit &a, const Hit &b) const
     return apart(a.u, b.u, srf.uDir) <= NEAR && apart(a.v, b.v, srf.vDir) <= NEAR;
 }
 
-// As a part of the range; far away when the surface has no border
+// Returns the distance from the border, as a part of the range, or HUGE_VAL if the surface has no border
 double Projector::fromBorder(const Hit &hit, VN_Dpoint2D *border) const
 {
     double nearest = HUGE_VAL;
@@ -215,8 +215,8 @@ double Projector::fromBorder(const Hit &hit, VN_Dpoint2D *border) const
     return nearest;
 }
 
-// `forward`: as the curve runs. On the side of the surface that looks along the projection, its image runs with the
-// curve when that has the inside on its left, and on the other side against it.
+// Links two hits on the image. forward: in the direction of the curve. Images have the inside on their left, so on one
+// side of the surface they run with the curve, and on the other side against it.
 void Projector::link(int from, int to, bool forward)
 {
     if (!forward)
@@ -238,7 +238,8 @@ void Projector::connect(int a, int b, double to)
         return;
     }
 
-    // The image turns back, leaves the surface or jumps over a pole: where exactly?
+    // The hits don't match: somewhere in between, the image turns back, leaves the surface or jumps over a pole. So a
+    // line in between is cast.
     const double gap = to - from.param;
     std::vector<vn_SurfaceHit> found;
     if (gap > 1e-7 * (curve.dir.end - curve.dir.start) && lines.size() < mostLines)
@@ -255,8 +256,8 @@ void Projector::connect(int a, int b, double to)
     order.push_back(b);
 }
 
-// The lines lie so near to each other that hits belong together which do. Of those that one line has more, two turn
-// back into each other, where the surface bends away, or one lies on its border.
+// Links the hits of two lines that are very near to each other, starting with the closest. If one line has more hits,
+// two of them belong together where the surface bends away, or the image leaves the surface there.
 void Projector::connectLast(int a, int b)
 {
     enum Way { ACROSS, BACK, OUT };
@@ -293,13 +294,14 @@ void Projector::connectLast(int a, int b)
             link(tie.from, tie.to, hits[tie.from].side == inside);
         else if (tie.way == OUT)
             hits[tie.from].leaves = true;
-        else // the one that comes from the first line, or leads to the second, goes first
+        else // a hit of the first line comes before its partner, one of the second line after it
             link(tie.from, tie.to,
                  (hits[tie.from].side == inside) == (tie.from < lines[a].end && tie.from >= lines[a].first));
     }
 }
 
-// A line through a corner, where the surface turns away, may have met one side of it and not the other.
+// At a corner where the surface turns away, a line may have hit only one of the two sides. So open ends near to each
+// other are linked.
 void Projector::joinLooseEnds()
 {
     constexpr double NEAR = 1e-4;
@@ -321,7 +323,7 @@ void Projector::joinLooseEnds()
 
 void vn_addAcrossSeams(const VN_NurbsSrf &srf, VN_Dpoint2D to, std::vector<std::vector<VN_Dpoint2D>> *pieces)
 {
-    // A point on the seam counts for the side from which the line came.
+    // If the point lies on a seam, takes the side from which the line comes.
     VN_Dpoint2D at = pieces->back().back();
     const auto unwrap = [](double at, double *target, const VN_NurbsDir &dir) {
         const double range = dir.end - dir.start;
@@ -331,7 +333,7 @@ void vn_addAcrossSeams(const VN_NurbsSrf &srf, VN_Dpoint2D to, std::vector<std::
     unwrap(at.u, &to.u, srf.uDir);
     unwrap(at.v, &to.v, srf.vDir);
     for (;;) {
-        // The first seam on the way; there may be one in each direction.
+        // Finds the first seam on the way, since there may be one in each direction.
         const auto share = [](double at, double to, const VN_NurbsDir &dir) {
             const double seam = std::clamp(to, dir.start, dir.end);
             return seam == to || !dir.closed ? 2.0 : (seam - at) / (to - at);
@@ -358,7 +360,7 @@ void vn_addAcrossSeams(const VN_NurbsSrf &srf, VN_Dpoint2D to, std::vector<std::
 bool vn_joinEnds(std::vector<std::vector<VN_Dpoint2D>> *pieces)
 {
     const VN_Dpoint2D begin = pieces->front().front(), end = pieces->back().back();
-    if (std::fabs(begin.u - end.u) + std::fabs(begin.v - end.v) > NURBS_SAME) // on the other side of a seam
+    if (std::fabs(begin.u - end.u) + std::fabs(begin.v - end.v) > NURBS_SAME) // the end is across a seam
         pieces->push_back({begin});
     std::vector<VN_Dpoint2D> &last = pieces->back();
     if (pieces->size() == 1) {
@@ -378,7 +380,7 @@ void Projector::addStep(const Hit &from, const Hit &to, CurveOrient *image) cons
     if (near(from, to))
         return vn_addAcrossSeams(srf, {to.u, to.v}, &image->pieces);
 
-    // Over a pole, or between borders that touch, (u, v) jumps.
+    // At a pole, or where borders touch, (u, v) jumps.
     constexpr double FARTHEST = 0.05;
     VN_Dpoint2D out, in;
     if (fromBorder(from, &out) > FARTHEST || fromBorder(to, &in) > FARTHEST) {
@@ -400,7 +402,7 @@ CurveOrient Projector::follow(int start)
     if (round)
         first = start;
 
-    // Where it begins and ends it must lie on the border.
+    // Unless the image is closed, both its ends must lie on the border.
     CurveOrient image = {{{}}, false, false, false};
     const auto endOf = [&](const Hit &hit) {
         VN_Dpoint2D border;
@@ -432,7 +434,8 @@ CurveOrient Projector::follow(int start)
 
 std::vector<CurveOrient> Projector::images()
 {
-    // Counted from a line that misses the surface, where there is one: marks of excluded images rely on it.
+    // Starts with a line that misses the surface, if there is one, so that the order of the images stays the same: the
+    // user's exclusions depend on it.
     const auto misses = [&](int line) { return lines[line].first == lines[line].end; };
     std::rotate(order.begin(), std::find_if(order.begin(), order.end(), misses), order.end());
 

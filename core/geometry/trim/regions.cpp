@@ -7,8 +7,8 @@
 #include <map>
 #include <span>
 
-// Snap rounding: the points lie on a grid, and where a line passes through the cell around one, or through one where
-// two lines cross, it is bent there. Afterwards lines meet in points of the grid only, and all decisions are exact.
+// Snap rounding: all points lie on a grid. If a line passes through the grid cell around a point or around an
+// intersection, it is bent to go through that grid point. Then lines meet only in grid points, and all tests are exact.
 
 namespace
 {
@@ -22,23 +22,23 @@ struct Place {
 
 enum Region : int { KEPT, CUT, NB_REGIONS, NO_REGION = NB_REGIONS };
 
-// From one number of a place to a larger one
+// An edge between two places; `from` is the smaller index
 struct Edge {
     int from, to;
-    std::array<int, NB_REGIONS> times; // how often loops run this way, less how often they run back
+    std::array<int, NB_REGIONS> times; // number of loops that run in this direction, minus those that run back
     int source, part;
 };
 
-constexpr int OUTSIDE = INT_MIN; // of the square
+constexpr int OUTSIDE = INT_MIN; // winding number outside of the square
 
-// A loop of the given region runs there
+// A side of a loop of the given region
 struct Segment {
     Place from, to;
     Region region;
     int source, part;
 };
 
-// Finds quickly what is near: items by the cells that they cover
+// A grid of cells, to find items that are near to each other
 class Cells
 {
   public:
@@ -67,11 +67,11 @@ class Arrangement
     void add(const std::vector<vn_Outline> &outlines, Region region);
     void build();
 
-    // Runs the edges that bound what is inside, with that on their left
+    // Returns the loops around everything inside, which have it on their left
     template <class IsInside>
     std::vector<vn_RegionLoop> trace(const IsInside &isInside) const;
 
-    // How often the loops go round what is outside: -1 where they surround only holes
+    // Returns the winding number outside of the region; -1 if its loops surround only holes
     int outsideOf(Region region) const
     {
         constexpr double SMALL = 1e-6;
@@ -81,7 +81,7 @@ class Arrangement
 
   private:
     struct Sides {
-        std::array<int, NB_REGIONS> left, right; // how often loops go round there
+        std::array<int, NB_REGIONS> left, right; // winding numbers on both sides
     };
 
     void addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, int source,
@@ -98,7 +98,7 @@ class Arrangement
     std::vector<Place> places;
     std::vector<Edge> edges;
     std::vector<Sides> sides;
-    std::array<std::vector<std::vector<int>>, 2> bands; // the edges that reach into each band of x, and of y
+    std::array<std::vector<std::vector<int>>, 2> bands; // for x and for y: the edges that extend into each band
 };
 } // namespace
 
@@ -113,11 +113,11 @@ static Place onGrid(const VN_Dpoint2D &point)
     return {round(point.u), round(point.v)};
 }
 
-// --- lines from border to border
+// --- lines that run from border to border
 
 constexpr VN_Dpoint2D CORNERS[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
 
-// Counter-clockwise from the lower left corner, 1 a side
+// Returns the position along the border, counter-clockwise from the lower left corner; each side has length 1
 static double alongBorder(const VN_Dpoint2D &p)
 {
     const double away[] = {p.v, 1.0 - p.u, 1.0 - p.v, p.u}, along[] = {p.u, p.v, 1.0 - p.u, 1.0 - p.v};
@@ -128,7 +128,7 @@ static double alongBorder(const VN_Dpoint2D &p)
 namespace
 {
 struct Stretch {
-    double from, to; // to > from, by up to all four sides
+    double from, to; // positions along the border; `to` is larger, by at most 4
 };
 } // namespace
 
@@ -138,8 +138,8 @@ static Stretch wayBack(const vn_Outline &line)
     return {from, to < from ? to + 4.0 : to};
 }
 
-// Each line goes back to its own beginning. Together they may so go round the whole square more often than they should:
-// as often as all of the border is passed.
+// Each open line is closed along the border, counter-clockwise. Several such lines together may surround the whole
+// square too often. Returns how often: the least number of closings at any place of the border.
 static int roundsTooMany(const std::vector<Stretch> &ways)
 {
     std::vector<double> ends = {0.0, 4.0};
@@ -188,7 +188,7 @@ void Arrangement::addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, i
             segments.push_back({from, to, region, source, before < parts.size() ? parts[before] : -1});
 }
 
-// --- places and edges
+// --- grid points and edges
 
 void Arrangement::findPlaces()
 {
@@ -215,12 +215,12 @@ void Arrangement::findPlaces()
     places.erase(std::unique(places.begin(), places.end()), places.end());
 }
 
-// Each segment through all places whose cell it crosses
+// Leads each segment through all grid points whose cell it crosses
 void Arrangement::bend()
 {
     Cells cells(places.size());
     for (int i = 0; i < int(places.size()); ++i) {
-        bool first = true; // one cell is enough
+        bool first = true; // one cell is enough for each grid point
         cells.visit(places[i], places[i], [&](std::vector<int> &cell) {
             if (first)
                 cell.push_back(i);
@@ -262,14 +262,14 @@ bool Arrangement::onBorder(const Edge &edge) const
 
 void Arrangement::build()
 {
-    // The border is always there: the result may need it where no loop runs.
+    // The border of the square is always added, since the result may need it where no loop runs.
     for (int i = 0; i < 4; ++i)
         segments.push_back(
             {onGrid(CORNERS[i]), onGrid(CORNERS[(i + 1) % 4]), NO_REGION, VN_REGION_BORDER, -1});
     findPlaces();
     bend();
 
-    // Edges in one place become one. Its source is that of a kept loop, when there is one.
+    // Joins edges in the same place. The source is that of a kept loop, if there is one.
     std::sort(edges.begin(), edges.end(), [](const Edge &a, const Edge &b) {
         return a.from != b.from ? a.from < b.from
                : a.to != b.to   ? a.to < b.to
@@ -287,14 +287,14 @@ void Arrangement::build()
     countSides();
 }
 
-// How often the loops go round the place just below the middle of the edge, or left of it: counted are those that a
-// line from there to the border of the square crosses.
+// Returns the winding numbers just below the middle of the edge, or, with inY = false, to the left of it. They are
+// counted by the edges that a line from there to the border of the square crosses.
 std::array<int, NB_REGIONS> Arrangement::windingBelow(int index, bool inY) const
 {
     const Edge &edge = edges[index];
     const Place &a = places[edge.from], &b = places[edge.to];
     const int64_t along = int64_t(a.at(!inY)) + b.at(!inY),
-                  height = int64_t(a.at(inY)) + b.at(inY); // doubled
+                  height = int64_t(a.at(inY)) + b.at(inY); // both are doubled, to stay whole numbers
 
     std::array<int, NB_REGIONS> around = {};
     const auto &band = bands[!inY];
@@ -304,13 +304,14 @@ std::array<int, NB_REGIONS> Arrangement::windingBelow(int index, bool inY) const
         const int64_t from = 2 * int64_t(p.at(!inY)), to = 2 * int64_t(q.at(!inY));
         if (other == index || (from <= along) == (to <= along))
             continue;
-        // Is it below? Above 0 where it runs towards larger numbers and the place is above it
+        // Tests whether the crossed edge is below: the cross product has the sign of its direction if the place is
+        // above it
         const int64_t above = (height - 2 * int64_t(p.at(inY))) * (to - from) -
                               (along - from) * 2 * (int64_t(q.at(inY)) - p.at(inY));
         const bool rises = to > from;
         if ((above > 0) != rises || above == 0)
             continue;
-        // Below, loops around the place run to the right; on its left they run down.
+        // Below a place, a loop around it runs to the right; on its left, the loop runs down.
         const int sign = rises == inY ? 1 : -1;
         for (int i = 0; i < NB_REGIONS; ++i)
             around[i] += sign * crossed.times[i];
@@ -343,7 +344,7 @@ void Arrangement::countSides()
             ++meeting.count;
         }
 
-    // Where only two edges meet, nothing changes from one to the other.
+    // Where only two edges meet, both have the same winding numbers, so these are computed once for a whole chain.
     sides.resize(edges.size());
     std::vector<char> known(edges.size());
     for (int first = 0; first < int(edges.size()); ++first) {
@@ -377,7 +378,7 @@ Arrangement::Sides Arrangement::sidesOf(int index) const
 {
     const Edge &edge = edges[index];
     const Place &a = places[edge.from], &b = places[edge.to];
-    // Counted across the longer way of the edge
+    // The line for counting crosses the edge as steeply as possible
     const bool inY = std::abs(b.x - a.x) > std::abs(b.y - a.y), lowIsLeft = inY ? b.x < a.x : b.y > a.y;
     const std::array<int, NB_REGIONS> low = windingBelow(index, inY);
     Sides side = {low, low};
@@ -397,10 +398,10 @@ double vn_areaOf(const std::vector<VN_Dpoint2D> &points)
 
 namespace
 {
-// An edge that bounds what is inside, with that on its left
+// An edge of the result, with the inside on its left
 struct Way {
     int from, to, source, part;
-    int other; // from the same place, or -1
+    int other; // another edge that starts at the same place, or -1
     bool taken;
 };
 
@@ -413,7 +414,7 @@ class Boundary
         ways.push_back({from, to, edge.source, edge.part, firstFrom[from], false});
         firstFrom[from] = int(ways.size()) - 1;
     }
-    // Each loop is a path: the ways from one place back to it
+    // Divides the edges into simple loops and calls addLoop for each
     template <class AddLoop>
     void partIntoLoops(const AddLoop &addLoop);
 
@@ -427,11 +428,11 @@ class Boundary
 
     const std::vector<Place> &places;
     std::vector<Way> ways;
-    std::vector<int> firstFrom; // each place
+    std::vector<int> firstFrom; // by place: an edge that starts there, or -1
 };
 } // namespace
 
-// The region lies between the way back and the next one clockwise from there.
+// Returns the edge that follows: the next one clockwise from the way back, with the region in between.
 Way *Boundary::after(const Way &way)
 {
     const int only = firstFrom[way.to];
@@ -455,7 +456,7 @@ template <class AddLoop>
 void Boundary::partIntoLoops(const AddLoop &addLoop)
 {
     std::vector<const Way *> path;
-    std::vector<int> visited(places.size(), -1); // where on the path
+    std::vector<int> visited(places.size(), -1); // by place: its index in `path`
     for (Way &start : ways) {
         path.clear();
         for (Way *way = &start; way && !way->taken; way = after(*way)) {
@@ -463,7 +464,7 @@ void Boundary::partIntoLoops(const AddLoop &addLoop)
             visited[way->from] = int(path.size());
             path.push_back(way);
 
-            // A loop that comes to one of its places again is parted there.
+            // When the path returns to one of its places, the loop from there on is complete.
             if (const int first = visited[way->to]; first >= 0) {
                 addLoop(std::span(path).subspan(size_t(first)));
                 for (size_t i = size_t(first); i < path.size(); ++i)
@@ -480,7 +481,7 @@ template <class IsInside>
 std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
 {
     Boundary boundary(places);
-    std::map<int, size_t> lengths; // of the sources, in edges
+    std::map<int, size_t> lengths; // by source: number of its edges
     for (size_t i = 0; i < edges.size(); ++i) {
         const Edge &edge = edges[i];
         ++lengths[edge.source];
@@ -509,7 +510,7 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
     return loops;
 }
 
-// Each outline is followed by the holes in it, and old ones come before new ones.
+// Sorts loops so that each outline is followed by its holes, and older ones come first.
 static std::vector<vn_RegionLoop> inOrder(std::vector<vn_RegionLoop> loops)
 {
     const auto newest = [](const vn_RegionLoop &loop) {
@@ -533,7 +534,7 @@ static std::vector<vn_RegionLoop> inOrder(std::vector<vn_RegionLoop> loops)
     for (size_t hole = 0; hole < loops.size(); ++hole) {
         if (loops[hole].area > 0.0)
             continue;
-        // Halfway between two points: the corner itself may lie on the outline.
+        // Tests the middle of a side, since a corner may lie on the outline.
         const VN_Dpoint2D &a = loops[hole].points[0], &b = loops[hole].points[1];
         const VN_Dpoint2D middle = {(a.u + b.u) / 2, (a.v + b.v) / 2};
         for (size_t i = 0; i < loops.size(); ++i)
@@ -574,7 +575,8 @@ struct Box {
 };
 } // namespace
 
-// Surfaces may have hundreds of loops, most of them far from what is cut. These are taken out, and stay as they are.
+// Takes out loops that are far from the cut, and returns them unchanged. Surfaces may have hundreds of loops, and most
+// cuts touch only a few.
 static std::vector<vn_RegionLoop> setApart(std::vector<vn_Outline> *kept, const std::vector<vn_Outline> &cut)
 {
     const auto area = [](const std::vector<vn_Outline> &outlines) {
@@ -586,7 +588,7 @@ static std::vector<vn_RegionLoop> setApart(std::vector<vn_Outline> *kept, const 
     const bool open =
         std::any_of(cut.begin(), cut.end(), [](const vn_Outline &outline) { return outline.open; });
     if (kept->size() < 2 || open || area(*kept) <= 0.0 ||
-        area(cut) <= 0.0) // they may reach beyond their boxes
+        area(cut) <= 0.0) // such regions may extend beyond the bounding boxes of their outlines
         return {};
 
     Box all;
@@ -605,7 +607,7 @@ static std::vector<vn_RegionLoop> setApart(std::vector<vn_Outline> *kept, const 
     return apart;
 }
 
-// Two lines that run side by side on the grid, a few of its steps apart
+// Returns whether a loop is only the gap between two lines that are a few grid steps apart
 static bool isSliver(const vn_RegionLoop &loop)
 {
     constexpr double NARROW = 8.0 / GRID;
@@ -638,7 +640,8 @@ std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const
     return inOrder(std::move(loops));
 }
 
-// What lies in the region twice counts twice in the area of its loops, but once in that of the region.
+// Where the region is covered twice, the areas of its loops count twice, but the area of the combined region counts
+// once.
 double vn_crossedArea(const std::vector<vn_Outline> &outlines)
 {
     Arrangement arrangement;

@@ -5,35 +5,36 @@
 #include "core/geometry/trim/trim.h"
 
 // Boolean operations on regions of the unit square. A region is given by the loops around it, which have it on their
-// left. What runs less than a millionth apart is one.
+// left. Lines less than a millionth apart count as one.
 
-// `source` tells the caller in the result where each part of it comes from
+// `source` identifies the outline, so that the caller can see in the result where each part comes from
 struct vn_Outline {
     std::vector<VN_Dpoint2D> points;
-    int source; // 0 or more
+    int source; // at least 0
     bool
-        open; // from border to border, and back along it, counter-clockwise; else from the last point to the first
-    std::vector<int> parts = {}; // of the source, for the way from each point to the next; empty: it has none
+        open; // true: the line runs from border to border and is closed along the border, counter-clockwise
+    std::vector<int> parts = {}; // by point: the part of the source that leads to the next point; may be empty
 };
 
-// One simple loop of the result
+// A simple loop of the result
 struct vn_RegionLoop {
     std::vector<VN_Dpoint2D> points;
     std::vector<int>
-        sources; // of the way from each point to the next. VN_REGION_BORDER along that of the square
-    double area; // below 0 for a hole
-    int whole;   // the source that this is all of, unchanged; else -1
-    std::vector<int> parts = {}; // of those sources; -1: it has none
+        sources; // by point: the source of the edge to the next point; VN_REGION_BORDER along the border of the square
+    double area; // negative for a hole
+    int whole;   // the source, if the loop is exactly this whole outline; else -1
+    std::vector<int> parts = {}; // by point: the part of that source; -1: none
 };
 enum : int32_t { VN_REGION_BORDER = -1 };
 
-// Outlines that surround nothing but holes bound the rest of the square. Those of the result are followed by their
-// holes. What is smaller than `smallest` is dropped, and so are slivers, which rounding leaves between two lines
+// If the outlines of a region surround only holes, the region is the rest of the square. In the result, each outline is
+// followed by its holes. Loops smaller than `smallest` are dropped, and so are slivers, which are left by rounding
+// between two lines
 constexpr double vn_smallestRegion = 1e-6;
 std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const std::vector<vn_Outline> &cut,
                                              trimOpType operation, double smallest = vn_smallestRegion);
 
-// How much of the square is neither in nor outside of a region, as its outlines cross themselves or each other
+// Returns how much area is wrongly covered because outlines cross themselves or each other; 0 for a valid region
 double vn_crossedArea(const std::vector<vn_Outline> &outlines);
 
-double vn_areaOf(const std::vector<VN_Dpoint2D> &loop); // above 0: it turns left
+double vn_areaOf(const std::vector<VN_Dpoint2D> &loop); // positive if the loop turns left

@@ -14,7 +14,7 @@ namespace
 {
 using Points = std::vector<VN_Dpoint2D>;
 
-// A place in the unit square becomes the border.
+// The place in the unit square that becomes the new border.
 struct NewSeam {
     bool inV;
     double at;
@@ -27,12 +27,12 @@ struct NewSeam {
     }
 };
 
-// A part of the region that the trims leave, at its new place
+// An outline of the region between the trims, at its new place
 struct Part {
     vn_Outline outline;
     vn_CurveStyle style;
-    int trim;  // that it is all of, else -1
-    double by; // it was moved
+    int trim;  // the trim that it covers completely, else -1
+    double by; // the distance by which it was moved
 };
 } // namespace
 
@@ -65,7 +65,7 @@ static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind,
                                          [=](int each) { return each >= 0 && each < cut; });
         for (size_t i = 0; i < loop.parts.size(); ++i)
             if (source == loop.sources.end() || loop.sources[i] != *source)
-                loop.parts[i] = -1; // that of another
+                loop.parts[i] = -1; // belongs to another source
         parts->push_back({{std::move(loop.points), int(parts->size()), false, std::move(loop.parts)},
                           styles[size_t(source == loop.sources.end() ? cut : *source)],
                           loop.whole < srf.noTrims ? loop.whole : -1,
@@ -87,14 +87,14 @@ static int moveTrims(VN_NurbsSrf *srf, const NewSeam &seam)
         styles.push_back(part.style);
     }
     const bool isOnBoth = !sides[0].empty() && !sides[1].empty();
-    if (!isOnBoth) // no outlines would stand for the whole square
+    if (!isOnBoth) // a region without outlines would count as the whole square
         sides[0].insert(sides[0].end(), sides[1].begin(), sides[1].end());
     std::vector<vn_RegionLoop> loops =
         isOnBoth ? vn_combineRegions(sides[0], sides[1], trimOpUnion)
                  : vn_combineRegions(sides[0], {vn_wholeSurface(int(styles.size()))}, trimOpIntersection);
     styles.push_back({2, 1});
 
-    // Trims that are on one side of the seam keep their curves.
+    // Trims that lie completely on one side of the seam keep their curves.
     for (vn_RegionLoop &loop : loops) {
         const Part *part =
             loop.whole >= 0 && size_t(loop.whole) < parts.size() ? &parts[size_t(loop.whole)] : nullptr;
@@ -107,7 +107,7 @@ static int moveTrims(VN_NurbsSrf *srf, const NewSeam &seam)
 
 // --- projected curves
 
-// Its curves begin and end at the seam. False without memory
+// Cuts a projected curve so that its pieces begin and end at the seam. False: no memory
 static bool cutAtSeam(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsCompCrv *composite)
 {
     const __VN_NurbsCrv &first = *composite->curves[0];
@@ -126,7 +126,7 @@ static bool cutAtSeam(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsCompC
     std::vector<Points> pieces = {{points[0]}};
     for (size_t i = 1; i < points.size(); ++i)
         vn_addAcrossSeams(srf, points[i], &pieces);
-    if (isLoop && pieces.size() > 1) { // it began between two crossings
+    if (isLoop && pieces.size() > 1) { // the loop starts between two crossings, so both ends belong together
         pieces.back().insert(pieces.back().end(), pieces[0].begin() + 1, pieces[0].end());
         pieces.erase(pieces.begin());
     }

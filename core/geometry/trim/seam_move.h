@@ -2,6 +2,7 @@
 
 struct VN_NurbsSrf;
 
-// A closed direction begins `spans` later: trims and projected curves stay where they are on the surface, and are cut at the
-// new seam and joined at the old one. To be called before the knots turn. 0 without memory: some curves may be as they were
+// Moves the start of a closed direction by `spans` spans. Trims and projected curves stay in place on the surface; they
+// are cut at the new seam and joined at the old one. Call it before rotating the knots. 0: no memory, and some curves
+// may be unchanged
 int vn_moveSeam(VN_NurbsSrf *srf, int inV, int spans);

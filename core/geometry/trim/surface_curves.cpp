@@ -7,11 +7,11 @@
 #include "core/system/alloc.h"
 #include "core/system/genlist.h"
 
-// The trim and projected curves of a surface, one by one: shown, taken off, deleted.
+// Access to the single trim and projected curves of a surface: display, extraction and deletion.
 
-// --- as polylines
+// --- conversion to polylines
 
-// A long edge gets points in between: on the surface it is bent.
+// Adds points on long edges, since they are curved on the surface.
 static std::vector<VN_Dpoint2D> withBends(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &points,
                                           bool closed)
 {
@@ -68,18 +68,18 @@ __VN_NurbsCrv **VN_nurbsSrfGetProjCrv(VN_NurbsSrf *srf, int *count)
     return srf ? linesOf(*srf, false, count) : nullptr;
 }
 
-// --- without what runs along the border
+// --- trims without the parts along the border
 
 namespace
 {
-// Of a loop, from border to border, or all of it
+// A part of a loop between two places on the border, or a whole loop
 struct Run {
     int loop;
     bool whole;
     std::vector<VN_Dpoint2D> points; // in the unit square
 };
 
-// What the user sees as one curve: its runs go on across seams
+// A curve as the user sees it: its runs continue across seams
 struct Cut {
     std::vector<Run> runs;
     bool closed;
@@ -124,7 +124,7 @@ static bool goesOnAcrossSeam(const VN_NurbsSrf &srf, const VN_Dpoint2D &end, con
            (srf.vDir.closed && joins(end.v, start.v, end.u, start.u));
 }
 
-// Whole loops first
+// Returns the curves, whole loops first
 static std::vector<Cut> cutsOf(const VN_NurbsSrf &srf)
 {
     std::vector<Run> runs;
@@ -142,7 +142,7 @@ static std::vector<Cut> cutsOf(const VN_NurbsSrf &srf)
             return !taken[k] && !runs[k].whole &&
                    goesOnAcrossSeam(srf, cut.runs.back().points.back(), runs[k].points.front());
         };
-        // It may have begun before this run: so from there on round, and then what leads to it.
+        // Adds the runs that follow this one, and then those that lead to it.
         for (size_t k = i + 1; !runs[i].whole && k < runs.size(); ++k)
             if (follow(k)) {
                 taken[k] = true;
@@ -173,7 +173,7 @@ static __VN_NurbsCrv *lineOf(const VN_NurbsSrf &srf, const Cut &cut)
         for (const VN_Dpoint2D &point : run.points)
             onSurface.push_back(vn_fromSquare(srf, point));
         onSurface = withBends(srf, onSurface, whole);
-        // Both sides of a seam are one place.
+        // The first point is left out, since both sides of a seam are the same place.
         points.insert(points.end(), onSurface.begin() + (points.empty() ? 0 : 1), onSurface.end());
         loops.resize(points.size(), run.loop);
     }
@@ -204,7 +204,7 @@ __VN_NurbsCrv **VN_nurbsTrimRemvPtsOnBorder(VN_NurbsSrf *srf, int *count)
     return lines;
 }
 
-// --- taken off the surface
+// --- extraction and highlighting
 
 __VN_NurbsCrv *VN_nurbsSrfExtractTrimCurve(VN_NurbsSrf *srf, int index, __VN_NurbsCrv **curves)
 {
@@ -240,7 +240,7 @@ void VN_nurbsSrfHighlightTrimCurve(VN_NurbsSrf *srf, int index, int on, int excl
     highlighted = index;
 }
 
-// --- deleted
+// --- deletion
 
 int VN_nurbsProjectedCurveDelete(VN_NurbsSrf *srf, int index)
 {
@@ -270,7 +270,7 @@ static bool runsAlong(const vn_RegionLoop &loop, const Run &run)
     return false;
 }
 
-// What had been cut off there comes back, with all its borders.
+// Restores the part of the surface that the curve has cut off, with all its borders.
 int VN_nurbsNoBorderTrimDelete(VN_NurbsSrf *srf, __VN_NurbsCrv **curves, int index)
 {
     if (!srf || !curves || index < 0)
@@ -285,7 +285,7 @@ int VN_nurbsNoBorderTrimDelete(VN_NurbsSrf *srf, __VN_NurbsCrv **curves, int ind
         vn_combineRegions({vn_wholeSurface(srf->noTrims)}, kept, trimOpHole);
     std::vector<vn_Outline> back;
     for (size_t first = 0, end; first < away.size(); first = end) {
-        for (end = first + 1; end < away.size() && away[end].area < 0.0;) // the holes in it
+        for (end = first + 1; end < away.size() && away[end].area < 0.0;) // skips the holes of this outline
             ++end;
         const bool wanted =
             std::any_of(away.begin() + int64_t(first), away.begin() + int64_t(end), [&](const auto &loop) {

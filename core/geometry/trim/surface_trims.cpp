@@ -60,7 +60,7 @@ std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<v
 {
     constexpr vn_CurveStyle STRAIGHT = {2, 1};
     std::vector<vn_Outline> outlines;
-    vn_KnownOutlines none, found; // a new trim may lie where one was that is gone
+    vn_KnownOutlines none, found; // entries of deleted trims are dropped, since a new trim may get the same address
     for (int i = 0; i < srf.noTrims; ++i) {
         const VN_NurbsCompCrv &trim = *srf.trims[i];
         vn_CurveStyle style = STRAIGHT;
@@ -92,7 +92,7 @@ static bool isSmooth(const __VN_NurbsCrv *curve)
     return curve->dir.order > 2;
 }
 
-// Where a loop is very narrow, smooth curves may cross.
+// Makes the curves of a loop. If smooth curves would cross, as they may in a very narrow loop, linear ones are used.
 static VN_NurbsCompCrv *newTrim(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
                                 std::vector<vn_CurveStyle> styles)
 {

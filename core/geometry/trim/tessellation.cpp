@@ -13,21 +13,22 @@
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
-// The (u, v) plane is sampled in columns and lines. What the trim loops leave of it is parted at the creases across
-// U, then cut into the bands between the lines, and these into triangles. Only then are the corners put on the
+// The (u, v) plane is sampled in columns and lines. The region between the trim loops is first divided at the creases
+// across U, then into bands between the lines, and these into triangles. At last the corners are evaluated on the
 // surface.
 
 namespace
 {
-// Where one direction is sampled, in the scale of its trim loops
+// The samples of one direction, scaled like its trim loops
 struct Samples {
     double scale;
     std::vector<double> at;
-    std::vector<double> borders; // both ends, and between them the creases, each on a sample
-    std::vector<double> before;  // of each border, where the side that ends there takes its derivatives
+    std::vector<double> borders; // both ends and the creases between them; each is a sample
+    std::vector<double> before;  // by border: where to take derivatives for the part that ends there
 };
 
-// A corner on the surface. On a crease, the side that ends there takes the derivatives a little before it.
+// A corner on the surface. uSide and vSide are where derivatives are taken: at a crease, a little before it for the
+// part that ends there.
 struct Place {
     double u, v;
     double uSide, vSide;
@@ -72,14 +73,14 @@ static Samples takeSamples(const VN_NurbsDir &dir, int steps)
 
 // --- creases across U
 
-// A quarter turn: what was upright lies, and left stays left.
+// Rotates by 90 degrees, so that vertical lines become horizontal. The region stays on the left of its loops.
 static void quarterTurn(vn_Loops *loops, bool back)
 {
     for (VN_Dpoint2D &point : loops->points)
         point = back ? VN_Dpoint2D{point.v, -point.u} : VN_Dpoint2D{-point.v, point.u};
 }
 
-// What the loops enclose between one crease and the next; `borders` are the creases and both ends of the surface.
+// Returns the region between each two neighbouring borders, which are the creases and both ends of the surface.
 static std::vector<vn_Loops> partAtCreases(vn_Loops loops, const std::vector<double> &borders)
 {
     std::vector<vn_Loops> strips(borders.size() - 1);
@@ -103,8 +104,9 @@ static std::vector<vn_Loops> partAtCreases(vn_Loops loops, const std::vector<dou
 
 // --- triangles in the plane
 
-// Neighbouring bands share the corners on the line between them, unless it is a crease. They count for the upper one.
-// below: of each line, where the band under it takes its derivatives; right, rightSide: the same for the strip's end
+// Numbers the corners. Neighbouring bands share the corners on the line between them, which belong to the upper band,
+// unless the line is a crease. below: by line, where the band under it takes its derivatives; right, rightSide: the
+// same for the end of the strip
 static std::vector<int> numberCorners(const vn_Bands &bands, const std::vector<double> &lines,
                                       const std::vector<double> &below, double right, double rightSide,
                                       std::vector<Place> *places)
@@ -144,7 +146,7 @@ static void addStrip(const vn_Loops &loops, const Samples &u, const Samples &v, 
     const std::vector<double> columns(std::lower_bound(u.at.begin(), u.at.end(), left),
                                       std::upper_bound(u.at.begin(), u.at.end(), right));
     const vn_Bands bands(loops, v.at, columns);
-    if (out->corners.empty()) { // mostly there is but one strip
+    if (out->corners.empty()) { // mostly there is only one strip, so this is enough
         out->corners.reserve(bands.corners.size());
         out->places.reserve(bands.corners.size() / 2);
     }
@@ -164,7 +166,7 @@ static void addStrip(const vn_Loops &loops, const Samples &u, const Samples &v, 
     }
 }
 
-// Files can ask for any number of samples, of the surface as of its loops.
+// A limit, since a damaged file can ask for any number of samples.
 static bool hasRoom(const Samples &u, const Samples &v, const vn_Loops &loops)
 {
     constexpr double MOST = 1e8, LARGE = 1 << 21;
@@ -202,7 +204,7 @@ static Triangles triangulate(const VN_NurbsSrf *srf)
     return triangles;
 }
 
-// --- on the surface
+// --- evaluation on the surface
 
 namespace
 {
@@ -212,7 +214,8 @@ struct CurveDisposer {
 } // namespace
 using CurvePtr = std::unique_ptr<__VN_NurbsCrv, CurveDisposer>;
 
-// Of many places on one line, the surface is reduced to the curve there and to that of the derivative across it.
+// Evaluates places on one line. If there are many, the surface is first reduced to the curve there, and to the curve of
+// the derivative across it.
 static void putOnSurface(const VN_NurbsSrf &srf, const Place *places, int64_t count, VN_RVertex *vertices)
 {
     for (int64_t i = 0; i < count;) {
@@ -245,7 +248,7 @@ static void fillVertices(const VN_NurbsSrf &srf, const std::vector<Place> &place
         putOnSurface(srf, &places[first], last - first, vertices + first);
     });
 
-    // From 0 to 1 over the surface, u the other way round
+    // Texture coordinates from 0 to 1; u runs in the opposite direction
     const auto part = [](const VN_NurbsDir &dir, double at) {
         const double start = dir.knots[vn_firstKnot(dir)];
         return (at - start) / (dir.knots[vn_lastKnot(dir)] - start);

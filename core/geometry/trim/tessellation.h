@@ -6,14 +6,15 @@ struct VN_RVertex;
 struct __VN_Material;
 struct tn;
 
-// Trimmed surfaces become render triangles here; triangles.h does so for all surfaces. What the trim loops leave is
-// covered once. Neighbouring triangles share their vertices, but not over a crease.
+// Converts trimmed surfaces to render triangles; triangles.h does it for all surfaces. The region between the trim
+// loops is covered exactly once. Neighbouring triangles share their vertices, except at creases.
 //
-// The surface is sampled as without trims, by uNoStep and vNoStep. Only holes given: they are cut from the whole
-// surface. The arrays are the caller's, free; all null and 0 when nothing is left or memory runs out.
+// The surface is sampled like an untrimmed one, by uNoStep and vNoStep. If all trims are holes, they are cut from the
+// whole surface. The caller owns the arrays and releases them with free(). If nothing is left or there is no memory,
+// all are null and the counts 0.
 
-// Counts come before arrays, unlike in triangles.h. `indexed`: *indexes are the same triangles by the numbers of their
-// vertices, else it is left alone
+// Unlike in triangles.h, both counts come before the arrays. indexed: *indexes gets the same triangles as vertex
+// indexes; else it isn't written
 void TriangulateTrimmedNurbsSrf(VN_NurbsSrf *srf, __VN_Material **mat, int elem, int *nbVrt, int *nbTri,
                                 VN_RVertex **vrt, tn **tri, int indexed, VN_Itriangle **indexes);
-int VN_noTrimmedTriangles(VN_NurbsSrf *srf); // how many that gives
+int VN_noTrimmedTriangles(VN_NurbsSrf *srf); // the number of triangles

@@ -122,21 +122,23 @@ static std::vector<const CurveOrient *> includedImages(const Trim &trim)
     return images;
 }
 
-// --- projecting
+// --- projection onto the surface
 
 static vn_CurveStyle styleOf(const Trim &trim)
 {
     return {trim.worldCrv->dir.order, trim.step};
 }
 
-// Of the unit square. On surfaces of many spans holes may be smaller: it is measured in their parameters
+// Returns the smallest area of a cut, as a part of the unit square. On surfaces with many spans, smaller holes are
+// possible
 static double smallestCut(const VN_NurbsSrf &srf)
 {
     const double range = (srf.uDir.end - srf.uDir.start) * (srf.vDir.end - srf.vDir.start);
     return vn_smallestRegion / std::max(range, 1.0);
 }
 
-// Small both ways, or straight along a direction of the surface and not from border to border
+// Returns false for an image that is tiny, or that runs straight along a direction of the surface, but not from border
+// to border
 static bool hasArea(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &points)
 {
     VN_Dpoint2D low = {HUGE_VAL, HUGE_VAL}, high = {-HUGE_VAL, -HUGE_VAL};
@@ -149,7 +151,8 @@ static bool hasArea(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &poin
            (vn_isOnBorder(low) && vn_isOnBorder(high));
 }
 
-// Where the image turns back or leaves the surface, it was looked for closely: points lie there on top of each other.
+// Removes repeated points. They occur where the image turns back or leaves the surface, since lines are very close
+// there.
 static std::vector<VN_Dpoint2D> withoutRepeats(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &points)
 {
     std::vector<VN_Dpoint2D> kept;
@@ -160,7 +163,7 @@ static std::vector<VN_Dpoint2D> withoutRepeats(const VN_NurbsSrf &srf, const std
         if (kept.empty() || std::fabs(p.u - last.u) + std::fabs(p.v - last.v) > SAME)
             kept.push_back(point);
     }
-    kept.back() = points.back(); // on the border
+    kept.back() = points.back(); // exactly on the border
     return kept;
 }
 
@@ -179,7 +182,7 @@ static VN_NurbsCompCrv *projectedCurve(const Trim &trim, const CurveOrient &imag
         const std::vector<VN_Dpoint2D> points = withoutRepeats(*trim.srf, piece);
         if (points.size() < 2)
             continue;
-        // One that begins inside the surface is taken for a loop.
+        // An image in one piece that doesn't start at the border is a loop.
         const bool closed = image.pieces.size() == 1 && !vn_isOnBorder(vn_inSquare(*trim.srf, points[0]));
         if (__VN_NurbsCrv *curve = vn_trimCurve(points, closed, styleOf(trim), "projected curve"))
             composite->curves[composite->count++] = curve;
@@ -219,7 +222,7 @@ static int project(Trim *trim)
 
 // --- trimming
 
-// What lies inside the projected curve
+// Returns the inside of the projected curve
 static std::vector<vn_Outline> outlinesOf(const VN_NurbsSrf &srf, const CurveOrient &image, int source)
 {
     std::vector<vn_Outline> outlines;
@@ -237,7 +240,7 @@ static bool crossesItself(const std::vector<vn_Outline> &outlines)
     return vn_crossedArea(outlines) > SMALL;
 }
 
-// Only those images that part the surface; of the others the user hears.
+// Returns the outlines of the images that cut the surface. For each of the others, a message is shown.
 static std::vector<vn_Outline> cuttingOutlines(const VN_NurbsSrf &srf,
                                                const std::vector<const CurveOrient *> &images, int source)
 {
@@ -260,7 +263,7 @@ static std::vector<vn_Outline> cuttingOutlines(const VN_NurbsSrf &srf,
                 all.push_back(std::move(outline));
         return all;
     };
-    // On a ring, two images may enclose something only together. So one alone is looked at when something is wrong.
+    // On a tube, an outline may need two images, so single images are tested only if all together are invalid.
     std::vector<vn_Outline> all = allOutlines();
     if (!crossesItself(all))
         return all;
@@ -280,12 +283,12 @@ static int cut(VN_NurbsSrf *srf, const std::vector<const CurveOrient *> &images,
     const std::vector<vn_Outline> kept = vn_surfaceOutlines(*srf, &styles, known);
     const std::vector<vn_Outline> inside = cuttingOutlines(*srf, images, int(styles.size()));
     styles.push_back(style);
-    if (inside.empty()) // missed, when there was nothing to refuse
+    if (inside.empty()) // done if the curve missed the surface, failed if all images were refused
         return images.empty();
 
     const double smallest = smallestCut(*srf);
     std::vector<vn_RegionLoop> loops = vn_combineRegions(kept, inside, operation, smallest);
-    if (loops.empty() && operation == trimOpIntersection) // drawn in a hole: an island
+    if (loops.empty() && operation == trimOpIntersection) // the curve lies in a hole, and becomes an island
         loops = vn_combineRegions(kept, inside, trimOpUnion, smallest);
     if (loops.empty()) {
         vn_printMessage(VN_SEVERITY_ERROR, "Nothing would be left of the surface: it stays.");
@@ -319,16 +322,16 @@ int vn_nurbsTrimByLines(VN_NurbsSrf *srf, const std::vector<Points> &lines, trim
     return cut(srf, all, {2, 1}, operation);
 }
 
-// --- lines that were drawn
+// --- trimming by lines in (u, v)
 
-// From one point to the next the short way, over a seam if need be
+// Returns the shorter way between two parameters, over the seam if necessary
 static double stepAlong(const VN_NurbsDir &dir, double from, double to)
 {
     const double range = dir.end - dir.start, step = to - from;
     return dir.closed && std::fabs(step) > range / 2 ? step - std::copysign(range, step) : step;
 }
 
-// Its points without the first one again, with what it surrounds on the left
+// Returns the points without the last one, which repeats the first, oriented so that the surrounded area is on the left
 static Points pointsOf(const VN_NurbsSrf &srf, const VN_trimLine &line)
 {
     constexpr double SAME = 1e-5;
@@ -342,7 +345,7 @@ static Points pointsOf(const VN_NurbsSrf &srf, const VN_trimLine &line)
         area += at.u * v - at.v * u;
         at = {at.u + u, at.v + v};
     }
-    const bool isBack = std::fabs(at.u) < SAME && std::fabs(at.v) < SAME; // else it went round the surface
+    const bool isBack = std::fabs(at.u) < SAME && std::fabs(at.v) < SAME; // else the line goes around the surface
     if (isBack && area < 0)
         std::reverse(points.begin(), points.end());
     return points;
@@ -371,7 +374,7 @@ int vn_intersectTrimLines(VN_TrimStatus *status)
     if (!crossEachOther(*srf, lines))
         return !vn_nurbsTrimByLines(srf, lines, operation);
 
-    // One after the other, on a copy: a later one may be refused.
+    // The lines are applied one after the other to a copy, since a later one may be refused.
     VN_NurbsSrf *trimmed = VN_nurbsSrfCopy(srf);
     int done = trimmed != nullptr;
     for (size_t i = 0; done && i < lines.size(); ++i)

@@ -27,7 +27,7 @@ void vn_trmDataIns(VN_trimLine *line, double u, double v)
     ++line->numPts;
 }
 
-// What begins on the way there ends on the way back.
+// When a line is reversed, marks for a start become marks for an end, and vice versa.
 static void exchangeFlags(int32_t *flags, int32_t a, int32_t b)
 {
     if (*flags & a)

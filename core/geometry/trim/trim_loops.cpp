@@ -31,7 +31,7 @@ static bool same(const VN_Dpoint2D &a, const VN_Dpoint2D &b)
     return std::fabs(a.u - b.u) <= TRIM_SAME && std::fabs(a.v - b.v) <= TRIM_SAME;
 }
 
-// Twice of it; above 0: the loop turns left
+// Returns twice the area, positive if the loop turns left
 static double area(const VN_Dpoint2D *points, int count)
 {
     double sum = 0.0;
@@ -95,7 +95,7 @@ vn_Loops vn_trimLoops(const VN_NurbsSrf &srf, std::vector<int> *trims)
 
 // --- lines and columns
 
-// What lies on a sample, or beyond the first or last one, adds nothing.
+// Inserts new samples, except those that coincide with present ones or lie beyond the ends.
 static void merge(std::vector<double> added, std::vector<double> *samples)
 {
     std::sort(added.begin(), added.end());
@@ -111,9 +111,9 @@ static void merge(std::vector<double> added, std::vector<double> *samples)
     samples->swap(all);
 }
 
-// The loop may not turn back in u between two lines, nor go straight up as seen from left to right: the triangles are
-// made from left to right, and from top to bottom. So where it goes upright and turns back, the line belongs at the
-// end of the upright part. Long ones get a line at both ends.
+// Finds where lines are needed. Between two lines, a loop must not turn back in u or have a vertical part that leads
+// up, since polygons are triangulated from left to right and from top to bottom. So where the loop is vertical and then
+// turns back, a line is added at the end of the vertical part, and for a long part at both ends.
 static void findTurns(const VN_Dpoint2D *points, int count, std::vector<double> *lines,
                       std::vector<double> *columns)
 {
@@ -151,7 +151,7 @@ void vn_addTurns(const vn_Loops &loops, std::vector<double> *lines, std::vector<
     merge(std::move(newColumns), columns);
 }
 
-// Always reckoned from left to right: an edge that two loops share is bent in the same places.
+// Always computed from left to right, so that two loops with a common edge are bent in the same places.
 static void addEdge(const VN_Dpoint2D &from, const VN_Dpoint2D &to, const std::vector<double> &columns,
                     std::vector<VN_Dpoint2D> *points)
 {
