@@ -22,14 +22,14 @@ static VN_NurbsCompCrv *makeBorder(const VN_NurbsSrf &srf)
     const VN_Dpoint2D corner = {srf.uDir.start, srf.vDir.start};
     vn_addBorderPathNeg(vn_borderOf(srf), line, VN_EDGE_V_START, VN_EDGE_V_START, corner, corner);
     vn_trmCrvBBox(vn_borderOf(srf), line);
-    line->dir = -1; // also where it runs along seams
+    line->dir = -1; // vn_trmCrvBBox finds no direction if the border runs along seams
     border->trimLine = line;
     if (!vn_convertTrimLineToTrimCrv(border))
         VN_nurbsCompDispose(&border);
     return border;
 }
 
-// In front of the others, where autoBorder says that it is
+// Adds the loop as the first trim, which is where `autoBorder` expects it.
 static int addBorder(VN_NurbsSrf *srf)
 {
     VN_NurbsCompCrv *border = makeBorder(*srf);

@@ -3,7 +3,8 @@
 struct VN_NurbsSrf;
 struct VN_trimLine;
 
-// Before a new trim line joins the trims of a surface: gives it a loop round all of it if the line needs one to cut from, or
-// notes that it does without. `keeps`: what the line surrounds stays; else it is a hole. The line has its box.
-// 0 = it neither lies in a trim that matters nor round one, or there is no memory; the surface is as it was
+// Prepares a surface for a further trim line: adds a loop around the whole surface if the line needs one to be cut
+// from, or records in `autoBorder` that none is needed. `line` has its bounding box. keeps: the part inside the line
+// stays; otherwise, it becomes a hole. Returns 0 if the line is neither inside a relevant trim nor around one, or if
+// memory is short; the surface is unchanged then.
 int vn_handleAutoBorder(VN_NurbsSrf *srf, bool keeps, const VN_trimLine *line);

@@ -36,7 +36,7 @@ vn_BorderEdge vn_nearestEdge(const vn_Border &border, double u, double v)
 
 vn_BorderEdge vn_edgeBand(const vn_Border &border, double u, double v)
 {
-    // In band widths: the bands of long and short sides meet in the corners.
+    // Distances in band widths, so that the bands of long and short sides meet in the corners
     const double left = (u - border.u.start) / border.u.band(), right = (border.u.end - u) / border.u.band();
     const double low = (v - border.v.start) / border.v.band(), high = (border.v.end - v) / border.v.band();
     const double side = std::min(left, right), level = std::min(low, high);
@@ -62,7 +62,7 @@ double vn_perimeterPos(const vn_Border &border, double u, double v, vn_BorderEdg
     }
 }
 
-// 0: the edges alone don't tell
+// Returns 0 if the edges alone don't decide.
 static int sideOfOnePoint(const vn_Border &border, const VN_trimData &p0, const VN_trimData &p1,
                           vn_BorderEdge e0, vn_BorderEdge e1, vn_BorderEdge e2)
 {

@@ -18,7 +18,7 @@ static void append(Way *way, const VN_Dpoint2D &point)
         way->push_back(point);
 }
 
-// What lies between, from start to end or back
+// Returns the positions of the points between `from` and `to`, in this order.
 static std::vector<double> stepsBetween(const vn_BorderRange &range, bool seam, double from, double to)
 {
     std::vector<double> steps;
@@ -40,7 +40,7 @@ static std::vector<double> stepsBetween(const vn_BorderRange &range, bool seam, 
     return steps;
 }
 
-// `fixed` is the v of an edge along u, the u of one along v
+// fixed: the v of an edge along u, or the u of an edge along v
 static void walkEdge(const vn_Border &border, bool alongU, double fixed, double from, double to, Way *way)
 {
     const auto at = [&](double x) { return alongU ? VN_Dpoint2D{x, fixed} : VN_Dpoint2D{fixed, x}; };
@@ -84,7 +84,7 @@ static void addPath(const vn_Border &border, VN_trimLine *line, bool rising, vn_
     if (exit == VN_NO_EDGE || entry == VN_NO_EDGE)
         return;
 
-    // In the order of vn_perimeterPos
+    // In the order in which vn_perimeterPos rises
     const struct {
         vn_BorderEdge edge;
         bool alongU;

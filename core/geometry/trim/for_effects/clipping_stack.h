@@ -4,7 +4,7 @@
 
 #include "core/geometry/trim/trim_line.h"
 
-// An entry of a stack on which (u, v) points are put aside while others are clipped, with the numbers that belong to them.
+// An entry of a stack that keeps (u, v) points and their numbers while other points are clipped
 struct vn_ClippingStack {
     VN_Dpoint2D *points = nullptr; // owned, made with VN_malloc
     double d1, d2, d3, d4;
@@ -12,7 +12,7 @@ struct vn_ClippingStack {
 };
 
 void vn_writeStack(vn_ClippingStack *entry, VN_Dpoint2D *points, double d1, double d2, double d3, double d4,
-                   int16_t s1, int16_t s2, int16_t s3); // takes the points over, in place of those it has
+                   int16_t s1, int16_t s2, int16_t s3); // takes ownership of the points and frees the entry's old ones
 void vn_readStack(const vn_ClippingStack *entry, double *d1, double *d2, double *d3, double *d4, int16_t *s1,
                   int16_t *s2, int16_t *s3);
 void vn_popStack(vn_ClippingStack *entry); // frees the points

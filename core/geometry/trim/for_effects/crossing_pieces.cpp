@@ -15,7 +15,8 @@ static VN_Dpoint2D placeOf(const VN_trimData &point)
     return {point.u, point.v};
 }
 
-// Follows pieces, and the border to the left from one to the next, back to the first of them. Takes them out
+// Makes a loop from the last piece: follows the border to the left to the next piece, and so on back to the start.
+// Removes the pieces that it has used.
 static VN_trimLine *traceLoop(const vn_Border &border, std::vector<vn_CrossingPiece> *pieces)
 {
     const auto edgeOf = [&](const VN_Dpoint2D &point) { return vn_nearestEdge(border, point.u, point.v); };
@@ -52,7 +53,7 @@ static VN_trimLine *traceLoop(const vn_Border &border, std::vector<vn_CrossingPi
     }
     vn_trmDataIns(line, start.u, start.v);
 
-    vn_Border open = border; // the line runs inside: long steps are no crossings
+    vn_Border open = border; // the line stays inside the border, so its long steps don't cross a seam
     open.u.closed = open.v.closed = false;
     vn_trmCrvBBox(open, line);
     return line;
@@ -103,7 +104,7 @@ int vn_splitAtCrossings(const vn_Border &border, VN_TrimStatus *status, int inde
     for (const VN_trimData *point = line.first; point; point = point->next)
         points.push_back(point);
     if (points.size() > 1 && points.back()->u == line.first->u && points.back()->v == line.first->v)
-        points.pop_back(); // the first one again
+        points.pop_back(); // repeats the first point
 
     const auto first = std::find_if(points.begin(), points.end(), [](const VN_trimData *point) {
         return (point->flags & VN_TRIM_COMES_IN) != 0;

@@ -6,16 +6,18 @@
 
 struct VN_TrimStatus;
 
-// A line that leaves the surface and comes back, or crosses its seam, is in pieces. Along the border they become loops again.
+// A line that leaves the surface and comes back, or crosses its seam, is in pieces. These functions join the pieces
+// along the border to closed loops.
 
-// From where the line comes in to where it goes out, both exactly on the border
+// The points from where the line enters the surface to where it leaves, both exactly on the border
 using vn_CrossingPiece = std::vector<VN_Dpoint2D>;
 
-// In place of the line: the loops that surround together what is on the left of all its pieces. They turn left, and the first
-// one takes the line's place. 0 = done, 1 = there is no room for so many, and the line is as it was
+// Replaces the line by loops that together enclose the region to the left of all its pieces. The loops turn left, and
+// the first takes the line's index. Returns 0: done; 1: more than vn_mostTrimLines loops, or no memory; the line is
+// unchanged.
 int vn_closePieces(const vn_Border &border, VN_TrimStatus *status, int index,
                    std::vector<vn_CrossingPiece> pieces);
 
-// The points of the line behind its gaps are marked VN_TRIM_COMES_IN. What it surrounds is on its left, on its right with a
-// `dir` of 1. As vn_closePieces; 0 also without gaps
+// Does the same for a line whose gaps are marked: the point after each gap has VN_TRIM_COMES_IN. The line encloses the
+// region on its left, or on its right if `dir` is 1. Returns the same as vn_closePieces, and 0 if the line has no gaps.
 int vn_splitAtCrossings(const vn_Border &border, VN_TrimStatus *status, int index);

@@ -9,11 +9,11 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// Before they trim the surface, lines that leave it or go over its seam become loops that don't.
+// Converts lines that leave the surface or cross its seam into loops that don't, before they trim the surface.
 
 enum Course { STAYS, LEAVES, OVER_U_SEAM, OVER_V_SEAM, LEAVES_OVER_SEAM, BREAKS_OFF };
 
-// The last point repeats the first one; `last` is there.
+// Makes the last point repeat the first one. line->last must be set.
 static void close(const VN_NurbsSrf *srf, VN_trimLine *line)
 {
     const VN_trimData &first = *line->first;
@@ -32,7 +32,8 @@ static bool goesOver(const vn_BorderRange &seam, double from, double to)
     return seam.closed && std::fabs(to - from) > seam.size() / 2;
 }
 
-// Above 0: the line turns left. Over a gap it goes the short way round the corner of the surface
+// Returns twice the enclosed area; positive: the line turns left. A gap between adjacent edges goes around the corner
+// of the surface.
 static double areaOf(const vn_Border &border, const VN_trimLine &line)
 {
     const VN_trimData &first = *line.first;
@@ -57,8 +58,8 @@ static double areaOf(const vn_Border &border, const VN_trimLine &line)
     return area;
 }
 
-// Of a line that leaves, `dir` becomes 1 if it surrounds what is on its right. One that leaves once surrounds the side on
-// which the border is shorter
+// For a line that leaves the surface, sets `dir` to 1 if the line encloses the region on its right, else to -1. A line
+// that leaves once encloses the side on which the border is shorter.
 static Course classify(const vn_Border &border, VN_trimLine *line)
 {
     const VN_trimData *out = nullptr, *in = nullptr;
@@ -108,7 +109,7 @@ int vn_detectEdgeCross(VN_TrimStatus *status)
 
     const uint32_t flags = status->srf->flags;
     int refused = 0;
-    const int count = status->numLines; // those that are added are loops already
+    const int count = status->numLines; // lines added in the loop are closed already
     for (int i = 0; i < count && !refused; ++i) {
         VN_trimLine *line = status->lines[i];
         close(status->srf, line);
@@ -121,7 +122,7 @@ int vn_detectEdgeCross(VN_TrimStatus *status)
             if (vn_splitAtCrossings(border, status, i))
                 refused = refuse("leaves the surface too often");
             break;
-        case OVER_U_SEAM: // without room for its loops it is cut where it trims
+        case OVER_U_SEAM: // if there is no room for its loops, the line is cut during trimming
             vn_cutSeamCrossU(border, status, i);
             break;
         case OVER_V_SEAM:
@@ -136,7 +137,7 @@ int vn_detectEdgeCross(VN_TrimStatus *status)
         }
     }
 
-    // What runs along the border lies on it.
+    // Move points close to the border exactly onto it.
     for (int i = 0; i < status->numLines; ++i)
         for (VN_trimData *point = status->lines[i]->first; point; point = point->next) {
             vn_BorderEdge edge = vn_edgeBand(border, point->u, point->v);

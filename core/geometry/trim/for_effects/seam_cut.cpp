@@ -8,7 +8,7 @@
 #include "core/geometry/trim/for_effects/trim_status.h"
 #include "core/geometry/trim/loop_curves.h"
 
-// Without the first one again, and with what the line surrounds on the left
+// Returns the points without the repeated first one, in the order that has the enclosed region on the left.
 static std::vector<VN_Dpoint2D> pointsOf(const VN_trimLine &line)
 {
     std::vector<VN_Dpoint2D> points = vn_linePoints(line);
@@ -33,7 +33,7 @@ static std::vector<vn_CrossingPiece> piecesOf(const vn_BorderRange &range, bool 
     if (first == count)
         return {};
 
-    // Once round, from the first crossing to the same one
+    // Go round once, from the first crossing back to it.
     std::vector<vn_CrossingPiece> pieces;
     for (size_t i = first; i <= first + count; ++i) {
         const VN_Dpoint2D &a = points[i % count], &b = points[(i + 1) % count];

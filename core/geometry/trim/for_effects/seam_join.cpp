@@ -25,7 +25,7 @@ static void insertBehind(VN_trimLine *line, VN_trimData *point, const VN_Dpoint2
     line->last = endOf(*line);
 }
 
-// The side of the seam on which `value` lies, as seen from `other`
+// Returns the position next to the seam, on the side of `value`.
 static double besideSeam(const vn_BorderRange &range, double value, double other)
 {
     return value > other ? range.end - BESIDE_SEAM : range.start + BESIDE_SEAM;
@@ -93,9 +93,9 @@ void vn_trmCrvBBox(const vn_Border &border, VN_trimLine *line)
 
 namespace
 {
-// The marks of a line
+// The marks VN_TRIM_COMES_IN of a line
 struct Marks {
-    int count = 0, index = 0; // of the last one
+    int count = 0, index = 0; // index of the last marked point
     VN_trimData *point = nullptr, *before = nullptr;
 };
 } // namespace
@@ -139,7 +139,7 @@ void vn_fixSeamCrossOne(const vn_Border &border, VN_trimLine *line)
                      {u, besideSeam(border.v, q.v, p.v)});
 }
 
-// The second line is empty by now
+// Completes the join after the second line's points have moved to the first.
 static void keepFirstLine(const vn_Border &border, VN_TrimStatus *status)
 {
     VN_trimLine *line = status->lines[0];
@@ -171,7 +171,7 @@ void vn_joinTrimLineEnds(const vn_Border &border, VN_TrimStatus *status)
 void vn_spliceTrimLine(const vn_Border &border, VN_TrimStatus *status, VN_trimData *p, VN_trimData *q)
 {
     VN_trimLine *a = status->lines[0], *b = status->lines[1];
-    // A ring has no end that repeats its first point.
+    // The line becomes a ring, so remove an end that repeats the first point.
     VN_trimData *end = endOf(*b), *first = b->first;
     if (end != first && std::fabs(end->u - first->u) < 1e-6 && std::fabs(end->v - first->v) < 1e-6) {
         if (q == first)
@@ -184,7 +184,7 @@ void vn_spliceTrimLine(const vn_Border &border, VN_TrimStatus *status, VN_trimDa
         behindP->flags = 0;
     behindQ->flags = 0;
 
-    // From q backwards all round to the point behind it
+    // Reverse the ring, from q backwards to the point after q.
     end->next = b->first;
     VN_trimData *rest = behindP;
     for (VN_trimData *point = behindQ;;) {
@@ -232,7 +232,7 @@ void vn_fixSeamCrossTwo(const vn_Border &border, VN_TrimStatus *status)
         vn_joinTrimLineEnds(border, status);
         return;
     }
-    // A point more in the longer line lies before the mark, unless the shorter one is marked there as well.
+    // An extra point of the longer line lies before the mark, unless the shorter one has a mark there as well.
     const int more = longer->numPts - shorter->numPts;
     int index = marks.index - (more == 2 ? 2 : 1);
     if (more == 1 && index > 0 && pointAt(*shorter, index)->flags)

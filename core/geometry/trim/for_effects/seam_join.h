@@ -4,28 +4,30 @@
 
 struct VN_TrimStatus;
 
-// Lines that jump over a seam get a point on each side of it, and two that are halves of one outline become one. A point
-// marked VN_TRIM_COMES_IN tells where a line crosses.
+// Adds points on both sides of a seam to lines that jump over it, and joins two lines that are halves of one outline.
+// The mark VN_TRIM_COMES_IN tells where a line crosses.
 
-// One line that crosses once more than it comes back: points at the seam beside the mark
+// For a single line with one mark that crosses the seam once elsewhere: adds points at the seam before the mark.
 void vn_fixSeamCrossOne(const vn_Border &border, VN_trimLine *line);
 
-// Two lines of about as many points, one mark in the longer one: joined there. Else they stay
+// Joins two lines at the mark of the longer one. They stay separate if their numbers of points differ by more than 2 or
+// if the longer one doesn't have exactly one mark.
 void vn_fixSeamCrossTwo(const vn_Border &border, VN_TrimStatus *status);
 
-// ---- Two lines become the first one, which goes through the second one backwards
+// ---- Join two lines: the second is appended to the first in reverse order
 
-// End to end; not with several marks in the second one
+// Joins the lines end to end. Does nothing if the second line has several marks.
 void vn_joinTrimLineEnds(const vn_Border &border, VN_TrimStatus *status);
 
-// The second one, closed, opens behind q, and goes into the first one behind p
+// Opens the second line, which is closed, after its point q, and inserts it into the first line after p.
 void vn_spliceTrimLine(const vn_Border &border, VN_TrimStatus *status, VN_trimData *p, VN_trimData *q);
 
-// Between a point and the next one (behind the last, the first): a point on each side of the seam, if the way over it is
-// shorter
+// Adds a point on each side of the seam between `point` and the next one (after the last point: the first), if the way
+// across the seam is the shorter one.
 void vn_seamBridge(const vn_Border &border, VN_trimLine *line, VN_trimData *point);
 
-void vn_reverseTrimLine(VN_trimLine *line); // marks stay, `last` is its end
+void vn_reverseTrimLine(VN_trimLine *line); // points keep their marks; `last` is set to the end
 
-// Box, and direction unless points are marked or the line goes round the surface. Over seams the short way
+// Updates the bounding box. Updates the direction too, unless points are marked or the line goes around the surface.
+// Steps longer than half the range count as crossing the seam.
 void vn_trmCrvBBox(const vn_Border &border, VN_trimLine *line);

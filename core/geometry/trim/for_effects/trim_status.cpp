@@ -25,7 +25,7 @@ void VN_initTrimStatus()
     vn_trimStatusDefaults = newDefaults();
 }
 
-// Not its surface, which may be gone when the next one begins.
+// Leaves out the surface, which may no longer exist when the next status is made.
 void vn_updateTrimStatus(const VN_TrimStatus *status)
 {
     VN_TrimStatus &defaults = vn_trimStatusDefaults;
@@ -80,7 +80,7 @@ void vn_trimLineAllocate(VN_TrimStatus *status)
     }
 }
 
-// --- taking out
+// --- removing
 
 static void removeLines(VN_TrimStatus *status, int fewestPoints)
 {

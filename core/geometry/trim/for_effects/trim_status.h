@@ -7,8 +7,9 @@
 
 struct VN_NurbsSrf;
 
-// No program here runs what lies in this folder: it is for effects that trim surfaces by points of their own. The
-// trims of scenes are made by core/geometry/trim/trim.h, and become triangles by tessellation.h there.
+// Nothing in the renderer or the editor calls the functions of this folder: they are for effects that trim surfaces by
+// points of their own. The trims of scenes are made by core/geometry/trim/trim.h, and triangulated by tessellation.h
+// there.
 //
 // Lines that trim a surface together, drawn point by point in its (u, v) plane:
 //
@@ -22,54 +23,55 @@ struct VN_NurbsSrf;
 constexpr int vn_mostTrimLines = 50;
 
 struct VN_TrimStatus {
-    // Of the rays whose images the points are: for whoever casts them
-    int16_t ptSource;        // = 1; how their sources are chosen
-    float x, y, z;           // a source
+    // The rays whose images on the surface are the points; used by the effect that casts them
+    int16_t ptSource;        // = 1; how the source points are chosen
+    float x, y, z;           // a source point
     float dx, dy, dz;        // = 1; direction
-    int32_t nbSmp;           // samples
+    int32_t nbSmp;           // number of samples
     int32_t step;            // = 10
     VN_DblPnt *sourcePoints; // owned, made with VN_malloc
 
-    int16_t dir;                          // 0: what the lines surround is cut out; else it is all that stays
+    int16_t dir;                          // 0: the region inside the lines is cut out; else only this region stays
     int32_t numLines;                     // = 1; at most vn_mostTrimLines
-    VN_trimLine **lines;                  // owned, with room for the most; null until vn_trimLineAllocate
-    int32_t imageCount[vn_mostTrimLines]; // points that vn_addImageData gave to each
-    VN_NurbsSrf *srf;                     // the caller's
+    VN_trimLine **lines;                  // owned, room for vn_mostTrimLines; null before vn_trimLineAllocate
+    int32_t imageCount[vn_mostTrimLines]; // by line: number of points added by vn_addImageData
+    VN_NurbsSrf *srf;                     // not owned
 };
 
-// What vn_trimStatAllocate begins with. Written by the next two only
+// The initial values for vn_trimStatAllocate. Only the next two functions change them.
 extern VN_TrimStatus vn_trimStatusDefaults;
-void VN_initTrimStatus();                              // as in a new process
-void vn_updateTrimStatus(const VN_TrimStatus *status); // its rays, direction and number of lines
+void VN_initTrimStatus();                              // restores the values of a new process
+void vn_updateTrimStatus(const VN_TrimStatus *status); // copies the rays, `dir` and the number of lines
 
-VN_TrimStatus *vn_trimStatAllocate(); // null without memory
+VN_TrimStatus *vn_trimStatAllocate(); // null: no memory
 void vn_trimStatDispose(VN_TrimStatus *status);
 
-// numLines empty lines in place of the former ones. Without memory there are fewer, and numLines says so
+// Replaces the lines by numLines empty ones. If memory is short, numLines is set to the number that could be made.
 void vn_trimLineAllocate(VN_TrimStatus *status);
 
-// ---- Lines and points that are taken out. The others keep their order
+// ---- Remove lines and points; the rest keep their order
 
-void vn_countNumLines(VN_TrimStatus *status);    // lines without points
-void vn_removeShortLines(VN_TrimStatus *status); // those that surround nothing: fewer than 3 points
+void vn_countNumLines(VN_TrimStatus *status);    // removes lines without points
+void vn_removeShortLines(VN_TrimStatus *status); // removes lines with fewer than 3 points, which enclose nothing
 
-// The point behind `before`; null: the first one. Where `last` was that point, it goes back to the one before
+// Removes the point after `before`, or the first one if `before` is null. If it was `last`, the point before becomes
+// `last`.
 void vn_trmDataRem(VN_TrimStatus *status, int index, VN_trimData *before);
 
 // ---- Trimming
 
-// Trims the surface. A line is closed where it ends, and runs either way. Where it left the surface and came back, which the
-// mark VN_TRIM_COMES_IN behind the gap tells, it is closed along the border; it may cross a seam, the short way from point to point.
-// One that goes round a tube surrounds what is on its left, and lines that cross each other surround what they have in
-// common if that stays, else all. 0 = done, 1 = refused with a message: the surface is as it was.
-// The lines become the loops that were cut
+// Trims the surface. Each line is closed at its end and may run in either direction. Where a line left the surface and
+// came back (the point after the gap is marked VN_TRIM_COMES_IN), it is closed along the border. A line may cross a
+// seam; the shorter way between two points counts. A line around a tube encloses the region on its left. Lines that
+// cross each other enclose their intersection if the enclosed region stays, else their union. Returns 0: done; 1:
+// refused with a message, and the surface is unchanged. The lines are replaced by the loops that were cut.
 int vn_detectEdgeCross(VN_TrimStatus *status);
 
-// The same with lines that are closed and don't leave the surface; they stay
+// Does the same with lines that are closed and don't leave the surface. The lines are unchanged.
 int vn_intersectTrimLines(VN_TrimStatus *status);
 
-// ---- Told on the error stream, to find faults
+// ---- Print to the error stream, for debugging
 
 void vn_printTrimLine(const VN_trimLine *line, int index);
-void vn_printTrimStatus(const VN_TrimStatus *status);    // its rays
-void vn_nurbsPrintTrimLine(const VN_TrimStatus *status); // all of its lines
+void vn_printTrimStatus(const VN_TrimStatus *status);    // the rays
+void vn_nurbsPrintTrimLine(const VN_TrimStatus *status); // all lines
