@@ -36,7 +36,7 @@ VN_RelAnimBoolData *VN_animBoolAllocate()
     return data;
 }
 
-// ---- Looks
+// ---- Materials
 
 __VN_Model *vn_shownByBoolean(__VN_Model *operand, __VN_Model *first, __VN_Model *second, int mode)
 {
@@ -58,7 +58,8 @@ std::vector<vn_Look> vn_booleanLooks(__VN_Model *first, __VN_Model *second, int 
 static void copyLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_RelAnimBoolData *data)
 {
     if (data->carriesTextures) {
-        // Without a surface, as now and then, it is no mesh, by whose corners they lie.
+        // The textures are placed by the corners of a mesh, but the result may have no geometry at the moment, and so
+        // no type.
         const VN_ModelType former = std::exchange(result->type, VN_MODELTYPE_MESH);
         vn_copyLooks(looks, result, VN_LOOKS_BY_CORNERS);
         result->type = former;
@@ -71,8 +72,9 @@ static void copyLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_
     data->copiedCount = int(looks.size());
 }
 
-// The result's copies keep their names, textures and shaders, until others are wanted. Where the user took some away or added
-// some, they stay as they are. So they do where an operand that hangs on the result shows them: it would follow itself.
+// The result's copies keep their names, textures and shaders until other materials are needed. If the user has removed
+// or added materials, all stay as they are. So they do if an operand inherits its materials from the result, which
+// would copy itself.
 static void followLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_RelAnimBoolData *data)
 {
     if (std::ranges::any_of(looks, [=](const vn_Look &look) { return look.wearer == result; }))
@@ -118,9 +120,9 @@ __VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAni
 struct BooleanOperand {
     __VN_Model *model = nullptr;
     vn_MeshPtr converted;
-    VN_Mesh *mesh = nullptr; // null: without polygons
+    VN_Mesh *mesh = nullptr; // null: no polygons
 
-    // Each is linked twice
+    // Each operand is linked twice: operand i is the input 2i of the node.
     explicit BooleanOperand(const VN_UpdNode *node, int number)
     {
         if (2 * number >= node->nbInputs || !node->inputs[2 * number].active)
@@ -138,7 +140,8 @@ struct BooleanOperand {
             mesh = nullptr;
     }
 
-    // By which the result's copies lie
+    // Stores the texture projections of the model `shown` as coordinates of the corners, which the result's materials
+    // use.
     void takeProjections(__VN_Model *shown)
     {
         if (!mesh)
@@ -160,7 +163,7 @@ struct BooleanOperand {
     }
 };
 
-// From the space in which the geometry of one model lies to that of another
+// Computes the matrix from the space of one model's geometry to that of another.
 static void spaceBetween(const float from[4][4], const float to[4][4], float matrix[4][4])
 {
     float inverse[4][4];
@@ -190,14 +193,14 @@ static VN_BoolSetup setupOf(const VN_RelAnimBoolData &data, const BooleanOperand
 static VN_Mesh *computeResult(VN_BoolSetup &setup, const BooleanOperand &first, const BooleanOperand &second,
                               VN_RelAnimBoolData *data)
 {
-    // An operand without polygons is a solid without volume.
+    // An operand without polygons counts as an empty solid.
     const vn_MeshPtr none(VN_meshAllocate());
     VN_Mesh *result, *other;
     const int answer = VN_computeBoolean(&setup, first.mesh ? first.mesh : none.get(),
                                          second.mesh ? second.mesh : none.get(), &result, &other);
     if (answer < 0)
         VN_statusDisplayMessage("A fatal error has occurred. Operation aborted !!!", VN_SEVERITY_WARNING);
-    if (answer > 0 && !data->hasGaps) // not again for each frame
+    if (answer > 0 && !data->hasGaps) // reported once, not for each frame
         VN_statusDisplayMessage(VN_BOOLEAN_GAPS, VN_SEVERITY_WARNING);
     data->hasGaps = answer > 0;
 

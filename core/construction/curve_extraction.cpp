@@ -37,7 +37,7 @@ void VN_extractDataDispose(__VN_ExtractData **data)
     *data = nullptr;
 }
 
-// ---- Taking a curve. Null: there is none
+// ---- Taking a curve from a surface; null: it has no such curve
 
 static VN_Spline *takeFromPatch(VN_Patch *patch, const __VN_ExtractData &which)
 {
@@ -132,7 +132,7 @@ __VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &wh
 static uint64_t digestOf(const __VN_Model *surface, const __VN_Model *curve, const __VN_ExtractData &which)
 {
     vn_Digest digest;
-    vn_digestCurve(&digest, surface); // faces too
+    vn_digestCurve(&digest, surface); // for faces as well
     if (surface->type == VN_MODELTYPE_PATCH) {
         const auto *patch = static_cast<VN_Patch *>(surface->definition);
         for (const int setting : {int(patch->uType), int(patch->vType), patch->uNbPoints, patch->vNbPoints,

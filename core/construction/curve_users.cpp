@@ -38,15 +38,15 @@ static void dropFrames(VN_SplFitting *fitting, const void *curve)
 
 namespace
 {
-// Of all scenes: who shows a curve, and who is bent along a model that does. Entries stay when a user goes or turns to
-// something else; whoever reads them looks.
+// For all scenes, by curve: the models that show it; by model: the models that are bent along its curve. Entries stay
+// when the use ends, so check each one.
 struct CurveUsers {
     std::mutex lock;
     std::unordered_map<const void *, std::vector<__VN_Model *>> of;
 };
 } // namespace
 
-// Never freed: curves may go when the process ends.
+// Never freed, because curves may still be freed while the process ends.
 static CurveUsers &curveUsers()
 {
     static auto *users = new CurveUsers;
@@ -62,7 +62,7 @@ static void note(const void *used, __VN_Model *model)
         models.push_back(model);
 }
 
-// Instances that are expanded for a frame lie in no list, and are many.
+// Leaves out instances that are expanded for a frame: they are many, and in no list of the scene.
 void vn_curveNoteShown(__VN_Model *model)
 {
     if (model->definition && !(model->flags & VN_MARK_SHARES_GEOMETRY) &&
@@ -95,7 +95,8 @@ static bool uses(const VN_SplFitting *fitting, const void *curve)
     return fitting && fitting->frames && fitting->curve && fitting->curve->definition == curve;
 }
 
-// Whoever gave a model its curve without a word would leave an old picture of it.
+// Whether `models` has all users of the curve. A model that got its curve without vn_curveNoteShown would keep its old
+// image.
 static bool isWhole(const VN_GrafList *list, const void *curve, const std::vector<__VN_Model *> &models)
 {
     for (const __VN_GrafNode *node : vn_nodes(list)) {
@@ -125,7 +126,7 @@ static void touchUsers(const void *curve)
 
     for (__VN_Model *model : models) {
         if (!VN_findGlData(list, model, VN_GRAF_MODEL))
-            continue; // of another scene, deleted, or no model any more
+            continue; // in another scene, deleted, or no longer a model
         if (model->definition == curve)
             vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         dropFrames(model->nodeSplFit, curve);
@@ -133,7 +134,7 @@ static void touchUsers(const void *curve)
     }
 }
 
-// Geometry tells from the start of the process on.
+// Registers the callbacks for edits of geometry when the process starts.
 static const bool areTold = [] {
     vn_curveFollowers = {.touched = touchUsers,
                          .gone = vn_curveForgetUsers,
@@ -144,7 +145,7 @@ static const bool areTold = [] {
     return true;
 }();
 
-// --- a path, or what a model is bent along
+// --- use as a path or for a deformation
 
 static bool followsOrBends(const __VN_Model *model, const __VN_Model *curve)
 {
@@ -187,7 +188,7 @@ int VN_splineIsPath(__VN_Model *model)
     return 0;
 }
 
-// An extrusion knows its profile first, then the curve along which it runs.
+// An extrusion is linked to its profile first, then to its path.
 int VN_splineIsInExtRel(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();

@@ -1,4 +1,4 @@
-// One model's contour is extruded as the data of an extrusion say.
+// Extrudes the contour of a model with the settings of an extrusion.
 
 #include <algorithm>
 #include <cmath>
@@ -22,7 +22,8 @@ struct Extrusion {
     vn_SplinePtr splinePath;
     vn_NurbsCrvPtr nurbsPath;
 
-    // In older solids they run against faces.
+    // In solids older than the setting OUTWARDS, a single NURBS curve has the opposite direction to the contour of a
+    // face.
     bool runsAgainstFaces() const { return singleNurbs && !data.OUTWARDS; }
     bool alongPath() const { return data.SIMPLE == VN_EXTRUDE_PATH; }
     int steps() const { return std::max(data.STEP, 1); }
@@ -31,7 +32,7 @@ struct Extrusion {
 
 // ---- The path, in the world
 
-// Handles stay in the keys.
+// Keeps the handles of bezier curves in the keys, unlike vn_worldSpline.
 static vn_SplinePtr worldCopy(const __VN_Model *model)
 {
     vn_SplinePtr copy(VN_splineCopy(static_cast<VN_Spline *>(model->definition)));
@@ -40,7 +41,8 @@ static vn_SplinePtr worldCopy(const __VN_Model *model)
     return copy;
 }
 
-// The samples of a NURBS path: a polyline for curves; for faces a rounder line that they lead.
+// Returns the samples of a NURBS path as a linear spline, or if `rounded`, for faces, as the control points of a
+// b-spline.
 static vn_SplinePtr samplesOf(const __VN_NurbsCrv &path, int steps, bool rounded)
 {
     constexpr int fewestKeys = 4;
@@ -96,7 +98,7 @@ static VN_Patch *patchOf(const Extrusion &extrusion, VN_Spline *contour)
                                    data.SIMPLE, data.EXTRU_STEP);
 }
 
-// A curve that runs against faces comes back from the depth to its own place.
+// A curve with the opposite direction to faces is first moved by the depth, and then extruded back to its own place.
 static VN_NurbsSrf *nurbsOf(const Extrusion &extrusion, __VN_NurbsCrv *contour)
 {
     const __VN_ExtrusionData &data = extrusion.data;
@@ -139,7 +141,8 @@ static vn_SolidParts partsOf(const Extrusion &extrusion, bool caps)
 
 // ---- The model
 
-// Along a path the Z axis of the contour follows it. Bevels are always built along the axis.
+// Returns the direction of the extrusion. Along a path, this is the Z axis of the contour. Bevelled solids are always
+// built in the positive direction of the axis.
 static VN_Vector wayOf(const Extrusion &extrusion)
 {
     const __VN_ExtrusionData &data = extrusion.data;

@@ -32,7 +32,7 @@ __VN_ExtrusionData *VN_extrusionDataAllocate()
 
 // ---- Following the curves
 
-// A contour has to be drawn, a path to go on between its ends: a rounded one has four keys, even if it is closed.
+// A contour needs at least one segment. A b-spline or cardinal path needs four keys, even if it is closed.
 static bool hasEnoughPoints(const __VN_Model *curve, bool asPath)
 {
     if (curve->type == VN_MODELTYPE_NURBS_CURVE) {

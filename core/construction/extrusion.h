@@ -9,35 +9,35 @@
 struct VN_UpdNode;
 struct __VN_RepetitionData;
 
-// A contour moves along an axis or a path and becomes a solid: polygons, plain or with bevelled edges, or surfaces, with
-// or without caps. It is a spline, a NURBS curve or a face with holes. The solid follows its curves by
-// VN_REL_EXTRUDED_SURFACE: where they stand, not where it was put itself (surface_frame.h).
+// Extrudes a contour along an axis or a path to a solid: polygons, plain or with bevelled edges, or surfaces, with or
+// without caps. The contour is a spline, a NURBS curve or a face with holes. The solid follows its curves by
+// VN_REL_EXTRUDED_SURFACE: it is built where they are, whatever its own place is (surface_frame.h).
 
-// Data of the relation. VN_extrusionDataAllocate, free
+// The data of the relation. Allocate with VN_extrusionDataAllocate, release with free.
 struct __VN_ExtrusionData {
     int16_t CLOSE;                               // cap the ends
     float DEPTH;                                 // = 1; may be negative
-    int32_t STEP;                                // = 5; along a curved path, samples a segment
-    int32_t SUBDIVISION;                         // = 5; of a curved spline for polygons, pieces a segment
+    int32_t STEP;                                // = 5; steps; along a curved path, samples per segment
+    int32_t SUBDIVISION;                         // = 5; for polygons, pieces per segment of a curved spline
     int32_t SIMPLE;                              // = 2; VN_ExtrudeAxis
-    int16_t IS_PATCH;                            // = 0 polygons; else a surface
+    int16_t IS_PATCH;                            // = 0; 0: polygons, else surfaces
     int32_t SPL_TYPE;                            // patch: VN_SplineType; NURBS: degree 1 to 3
-    int16_t BEVEL;                               // only closed contours along an axis; always capped
-    int16_t NB_BEVEL;                            // = 3; steps to a quarter turn
+    int16_t BEVEL;                               // only for closed contours along an axis; always with caps
+    int16_t NB_BEVEL;                            // = 3; steps per quarter turn
     float RADIUS;                                // = 0.25
     int16_t BEVEL_TOP, BEVEL_SIDE, BEVEL_BOTTOM; // = 1
     int32_t EXTRU_STEP;                          // = 3; display steps of a surface
     int32_t
-        OUTWARDS; // = 1: it looks outwards however a closed contour was drawn; 0 in files that don't know it
+        OUTWARDS; // = 1: faces outwards whatever the direction of a closed contour; 0 in older files
 
     // Not stored
-    __VN_RepetitionData *repetition; // the command owns it and frees it first
+    __VN_RepetitionData *repetition; // owned by the command, which frees it first
     int16_t pathAtPolygons;
     uint64_t madeFrom;      // digest of what the solid was last made from
-    int32_t refused;        // the user knows why it can't be made
-    int32_t nbSurfaces = 0; // among the sons of a solid of several parts; 0: not made since it was loaded
+    int32_t refused;        // 1: the user was told why the solid can't be made
+    int32_t nbSurfaces = 0; // surfaces among the children of a solid of several parts; 0: not made since loading
     vn_SurfaceNote left = {};
-    vn_SurfaceFrame frame = {}; // stored as far as it is set
+    vn_SurfaceFrame frame = {}; // stored only if set
 };
 
 __VN_ExtrusionData *VN_extrusionDataAllocate();

@@ -1,4 +1,4 @@
-// Letters of fonts become faces with holes, or curves.
+// Converts letters of fonts into faces with holes, or into curves.
 
 #include "core/construction/font.h"
 
@@ -23,22 +23,23 @@ namespace
 {
 
 struct Style {
-    float slope; // to the right for each unit of height
+    float slope; // shift to the right per unit of height
     bool curves;
 };
 
-// A contour as its keys, and roughly as a polygon
+// A contour as spline keys, and as an approximate polygon
 struct Loop {
     std::vector<VN_SplineKey> keys;
     std::vector<VN_Vector> polygon;
-    float area = 0; // above 0 when it turns left: holes do, as the font has them
+    float area = 0; // positive: turns left, as holes do in fonts
 };
 
 } // namespace
 
 // --- contours
 
-// Two points beside the curve have one on it between them, which fonts leave out. The first one of all is on the curve.
+// Adds the points that fonts leave out: between two points off the curve, there is one on it. The result starts with a
+// point on the curve.
 static Contour complete(const Contour &contour)
 {
     Contour points;
@@ -115,7 +116,7 @@ static bool isInside(VN_Vector point, const std::vector<VN_Vector> &polygon)
     return inside;
 }
 
-// Most of it: a hole may touch its face.
+// Whether most points of the hole are inside; a hole may touch its face.
 static bool isInside(const Loop &hole, const Loop &face)
 {
     const size_t step = std::max<size_t>(1, hole.polygon.size() / 8);
@@ -127,7 +128,7 @@ static bool isInside(const Loop &hole, const Loop &face)
 
 // --- models
 
-// Fonts have what is filled to the right of a contour, faces to the left.
+// Reverses the contour: fonts have the filled side on its right, faces on its left.
 static bool setCurve(const Loop &loop, VN_Spline *spline)
 {
     spline->keys = VN_splineKeyAllocate(int(loop.keys.size()));
@@ -175,7 +176,7 @@ static void addGeometry(__VN_Model *letter, VN_ModelType type, void *geometry)
         addFirst(letter, model);
 }
 
-// A hole belongs to the smallest face round it: in a letter inside a ring, the letter's own.
+// A hole belongs to the smallest face around it: in a letter inside a ring, to the letter.
 static void addFaces(__VN_Model *letter, const std::vector<Loop> &loops)
 {
     std::vector<std::vector<const Loop *>> holes(loops.size());
@@ -204,7 +205,7 @@ static void addCurves(__VN_Model *letter, const std::vector<Loop> &loops)
     }
 }
 
-// Null: there is nothing to see of it
+// Null: the glyph has nothing visible.
 static __VN_Model *makeLetter(const Glyph &glyph, const Style &style)
 {
     std::vector<__VN_Model *> parts;
@@ -254,7 +255,7 @@ static int nextUtf8(const char *&text)
     return first;
 }
 
-// -1 at the end, and where a number is cut off
+// Returns -1 at the end, or if the code of a character is cut off.
 static int nextCharacter(const char *&text)
 {
     if (*text == '\0')

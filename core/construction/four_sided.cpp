@@ -13,7 +13,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 
-static constexpr int MESSAGE = 67; // characters of a reason, with the end
+static constexpr int MESSAGE = 67; // size of `message`, with the terminating zero
 
 __VN_FourSidedData *VN_fourSidedDataAllocate()
 {

@@ -70,7 +70,7 @@ void *vn_surfaceData(const __VN_Elem *surface, int relation)
             if (!first)
                 first = &each;
         }
-    if (!first || relation != VN_REL_FOUR_SIDED_SURFACE) // a patch needs none else
+    if (!first || relation != VN_REL_FOUR_SIDED_SURFACE) // a four-sided patch has no data before
         return nullptr;
     return first->data = VN_fourSidedDataAllocate();
 }
@@ -81,7 +81,7 @@ static vn_SurfaceNote *noteOf(const __VN_Elem *elem, int relation)
     return data ? noteIn(relation, data) : nullptr;
 }
 
-// ---- Shapes: the geometry before its deformers, which have a copy of their own
+// ---- Shapes: the geometry without its deformers, which change a copy
 
 static uint64_t stateOf(const __VN_Model *surface)
 {
@@ -90,7 +90,8 @@ static uint64_t stateOf(const __VN_Model *surface)
                : 0;
 }
 
-// Nobody gives any where scenes are only rendered. There large meshes also wait for their links
+// Returns a digest of the normals that the user has set. In the standalone renderer, nothing sets normals, and large
+// meshes build their links only when needed.
 static uint64_t givenNormalsOf(const VN_Mesh &mesh)
 {
     if (VN_standaloneRenderer)
@@ -144,7 +145,7 @@ struct LiveSurface {
 };
 } // namespace
 
-// ---- Which there are
+// ---- Finding live surfaces
 
 static std::vector<LiveSurface> surfacesOf(const __VN_Elem *elem)
 {
@@ -190,7 +191,7 @@ static std::vector<LiveSurface> surfacesOf(const VN_UpdList *list)
 
 // ---- The end of a relation
 
-// The nodes of an evaluation under way have nothing to do any more.
+// Ends the relation. Nodes of a running evaluation are switched off, because their data are freed.
 static void forget(__VN_Model *surface, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -207,9 +208,9 @@ static void forget(__VN_Model *surface, int relation)
 
 static void endEdited(const std::vector<LiveSurface> &surfaces)
 {
-    if (VN_historyActive) // what undo brings back was made then
+    if (VN_historyActive) // undo restores surfaces as they were made
         return;
-    for (const LiveSurface &each : surfaces) // before they are made anew
+    for (const LiveSurface &each : surfaces) // attach their frames before they are built anew
         if (!vn_surfaceFrameHang(each.elem(), each.relation))
             break;
     std::vector<LiveSurface> edited;

@@ -6,25 +6,27 @@ struct VN_UpdList;
 struct __VN_Elem;
 struct __VN_Model;
 
-// A live surface is made anew when what it follows changes (vn_madeFromOthers). What was changed of itself would be lost
-// then without a word. So an edit ends its relation, and the status line says so.
+// A live surface is built anew when the models that it is made from change (vn_madeFromOthers). This would silently
+// discard edits of the surface itself. So an edit ends the relation, and the status line says so.
 //
-// What evaluations do is no edit. Each leaves notes of the surfaces that it has brought up to date; the next one, a save
-// and the end of a command compare them.
+// Changes by evaluations are no edits: each evaluation notes the state of the surfaces that it has updated. The next
+// evaluation, saving and the end of a command compare the surfaces with these notes.
 
-// As it was left, in the data of its relation; all 0: nobody knows. Not in files
+// The state of a surface after its last update, in the data of its relation. All 0: unknown. Not stored in files
 struct vn_SurfaceNote {
-    uint64_t shape = 0; // digest
-    uint64_t state = 0; // vn_meshState of one that is a mesh: while it stays, so does the shape
+    uint64_t shape = 0; // digest of the geometry
+    uint64_t state = 0; // for a mesh: vn_meshState; while it is the same, so is `shape`
 };
 
-void vn_endEditedRelations();                       // in the whole scene
-void vn_endEditedRelations(const VN_UpdList *list); // of what this list makes anew: before it runs
-void vn_noteSurfaces(const VN_UpdList *list);       // and after
-void vn_noteSurfaces();                             // after an undo, which brings back what was made then
+void vn_endEditedRelations();                       // checks the whole scene
+void vn_endEditedRelations(const VN_UpdList *list); // checks what this list updates; before the evaluation
+void vn_noteSurfaces(const VN_UpdList *list);       // after the evaluation
+void vn_noteSurfaces();                             // whole scene; after an undo, which restores built surfaces
 
-// A command that changed it has told its relations how: the next renewal does the same
+// Call it after a command has changed a surface and the data of its relations alike, so that the next update gives the
+// same.
 void vn_noteSurface(__VN_Model *surface);
 
-// What its relations of that type know. Of several, as a trim has them, the first one with data; null: none has any
+// Returns the data of the surface's relation of this type; if there are several, as for trims, the first data found.
+// Null: none has data. Four-sided patches get their data here.
 void *vn_surfaceData(const __VN_Elem *surface, int relation);

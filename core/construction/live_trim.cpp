@@ -44,7 +44,8 @@ void VN_trimmingDataDispose(__VN_TrimmingData **data)
 
 // --- the relations
 
-// Two for each time that one has cut the other. One of them has the data, if there are any
+// Returns the relations from a trimmed model to its source or to a curve: two for each cut, of which one has the data,
+// if any.
 static std::vector<VN_ARelation *> relationsTo(const __VN_Elem *from, const __VN_Elem *to)
 {
     std::vector<VN_ARelation *> found;
@@ -142,7 +143,7 @@ struct TrimDisposer {
 using TrimPtr = std::unique_ptr<Trim, TrimDisposer>;
 } // namespace
 
-// Projected, without the images that the user has excluded. Null: that failed
+// Returns the projected trim without the images that the user has excluded. Null: the projection failed.
 static TrimPtr projected(VN_NurbsSrf *result, const __VN_Model *source, const Cutter &cutter)
 {
     const __VN_TrimmingData &data = *cutter.data;
@@ -156,7 +157,7 @@ static TrimPtr projected(VN_NurbsSrf *result, const __VN_Model *source, const Cu
     return trim;
 }
 
-// New
+// Returns a new surface: that of the source, cut by all curves in their order.
 static VN_NurbsSrf *trimmedBy(const std::vector<Cutter> &cutters, const __VN_Model *source)
 {
     VN_NurbsSrf *result = VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(source->definition));
@@ -190,7 +191,7 @@ void VN_trimUpdate(VN_UpdNode *node, float)
         if (curve->type != VN_MODELTYPE_NURBS_CURVE)
             return forget(curve);
 
-        // It may cut several times, each time in its own way.
+        // A curve may cut several times, each time with its own settings.
         std::vector<VN_ARelation *> relations =
             relationsTo(VN_edGetElemFromModel(trimmed, nullptr), VN_edGetElemFromModel(curve, nullptr));
         std::erase_if(relations, [](const VN_ARelation *relation) { return !relation->data; });
@@ -212,9 +213,9 @@ void VN_trimUpdate(VN_UpdNode *node, float)
     vn_surfaceIsNew(trimmed);
 }
 
-// --- cuts that the user takes away
+// --- removing cuts
 
-// In the order in which they cut. The source is null where the surface isn't live
+// Returns the cutting curves in the order in which they cut. *source is null if the surface isn't live.
 static std::vector<Cutter> cuttersOf(__VN_Model *trimmed, __VN_Model **source)
 {
     std::vector<Cutter> cutters;
@@ -252,12 +253,12 @@ __VN_Model *vn_trimSource(__VN_Model *trimmed)
 
 namespace
 {
-// One of a curve that cuts, in the unit square
+// An image of a cutting curve on the surface, in coordinates from 0 to 1
 struct Image {
     size_t cutter;
-    int place; // in its preview
+    int place; // index in the preview of the curve
     std::vector<std::vector<VN_Dpoint2D>> pieces;
-    double share; // of the drawn curve, that runs along it
+    double share; // length of the drawn curve that runs along this image
 };
 } // namespace
 
@@ -299,8 +300,8 @@ static std::vector<Image> imagesOf(const std::vector<Cutter> &cutters, const __V
     return images;
 }
 
-// Those along which it runs: several, where cuts have grown together. It was fitted to them. What only crosses it is near for
-// a moment.
+// Returns the images along which the drawn curve runs: several if cuts have merged, because it was fitted to all of
+// them. An image that only crosses the curve is close to it over a short length, and is left out.
 static std::vector<Image> imagesAlong(const __VN_NurbsCrv &drawn, std::vector<Image> images,
                                       const VN_NurbsSrf &surface)
 {
@@ -371,7 +372,7 @@ VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN
     for (const Image &image : gone)
         --left[image.cutter];
 
-    // One curve may have several relations, of which only one ends. So they are made anew.
+    // One curve may have several relations, of which only one ends. So all relations are made anew.
     std::vector<Cutter> kept;
     for (size_t i = 0; i < cutters.size(); ++i) {
         const bool loses =

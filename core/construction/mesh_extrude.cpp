@@ -1,4 +1,5 @@
-// Polygons rise out of a mesh: they move to copies of their vertices, and walls join them to where they were.
+// Extrudes polygons of a mesh: they move to copies of their vertices, and walls connect the copies with the old
+// vertices.
 
 #include <algorithm>
 #include <cmath>
@@ -21,11 +22,11 @@ enum ExtrudeRefusal : int { NOTHING_SELECTED = -1, BEYOND_LIMIT = -2 };
 
 namespace
 {
-// A corner is told by the way on which its polygon leaves it: an edge and its direction.
+// A corner is identified by the edge on which its polygon leaves it, and the direction of this edge.
 class Extrusion
 {
   public:
-    // apart: each polygon by itself, with a wall on each of its edges
+    // single: extrudes each polygon by itself, with a wall on each of its edges
     Extrusion(VN_Mesh *whose, const std::vector<char> &which, bool single)
         : mesh(whose), chosen(which), apart(single), copies(2 * (size_t(mesh->nbEdges) + 1), -1)
     {
@@ -39,9 +40,9 @@ class Extrusion
 
     size_t nbWalls() const { return walls.size(); }
 
-    // sections: so many rows of walls one behind the other, the polygons at the end of the last one
+    // Makes `sections` rows of walls one behind the other, with the polygons at the end of the last row.
     bool perform(bool withFlags, int sections = 1);
-    void leaveBehind(int section); // its vertices stay where those of the polygons are now
+    void leaveBehind(int section); // puts the vertices of this section where the polygons are now
 
   private:
     struct Wall {
@@ -55,7 +56,7 @@ class Extrusion
         return mesh->nbVertices + int(sources.size()) - 1;
     }
     bool isChosen(int polygon) const { return polygon != -1 && chosen[size_t(polygon)]; }
-    bool continues(int edge) const // into another chosen polygon
+    bool continues(int edge) const // whether the polygon on the other side is chosen, too
     {
         const VN_Edge &record = vn_meshEdge(mesh, edge);
         return isChosen(edge > 0 ? record.polygon2 : record.polygon1);
@@ -69,8 +70,8 @@ class Extrusion
     VN_Mesh *mesh;
     const std::vector<char> &chosen;
     const bool apart;
-    std::vector<int32_t> copies;  // by corner: its new vertex, -1 stays
-    std::vector<int32_t> sources; // of each copy
+    std::vector<int32_t> copies;  // by corner: its new vertex; -1: keeps the old one
+    std::vector<int32_t> sources; // by copy: the old vertex
     std::vector<Wall> walls;
     int firstCopy = -1, lastSection = 0;
 };
@@ -83,8 +84,8 @@ void Extrusion::copyCorners()
                 copyAt(corner.edge) = addCopy(corner.vertex);
 }
 
-// One copy for each row of chosen polygons that hang together round the vertex; none where they close the circle.
-// Two that touch at the vertex alone would else have four walls on one edge.
+// Makes one copy for each row of adjacent chosen polygons around the vertex, and none if they surround it. With a
+// single copy, two polygons that touch only at this vertex would have four walls on one edge.
 void Extrusion::copyVertex(int number)
 {
     const VN_Vertex &vertex = mesh->vertices[number];
@@ -120,7 +121,7 @@ void Extrusion::findWalls()
     }
 }
 
-// Along the old edge as the polygon ran it, and back along the new one
+// The wall runs along the old edge in the direction of the polygon, and back along the new one.
 VN_Polygon Extrusion::makeWall(const Wall &wall, int section)
 {
     const VN_Polygon &source = mesh->polygons[wall.polygon];
@@ -142,7 +143,7 @@ VN_Polygon Extrusion::makeWall(const Wall &wall, int section)
     return polygon;
 }
 
-// withFlags: tags and marks go with the copies
+// withFlags: tags and marks move from the old vertices to the copies
 bool Extrusion::perform(bool withFlags, int sections)
 {
     const int count = int(sources.size()), nbNew = sections * int(walls.size());
@@ -201,7 +202,7 @@ static std::vector<char> polygonsWith(const VN_Mesh *mesh, int flag)
 
 // ---- By tagged vertices
 
-// The next move of the tagged vertices opens the walls.
+// The walls have no height yet; the next move of the tagged vertices opens them.
 int VN_meshExtrudePolygonSelected(VN_Mesh *mesh)
 {
     if (!VN_meshTagPolygonByVertex(mesh, VN_VERTEX_TAGGED))
@@ -258,10 +259,10 @@ namespace
 {
 using Matrix = vn_PlacementMatrix;
 
-// A selected polygon on its way
+// A selected polygon that moves along the path
 struct Traveller {
     int polygon;
-    Matrix frame, start; // of its group, and where it began
+    Matrix frame, start; // the frame of its group: now, and at the start
     VN_Vector heading;
 };
 
@@ -309,7 +310,8 @@ class PathExtrusion
     }
 
   private:
-    // The path as it lies, or carried to the polygons with its first key at their centre
+    // Returns a key of the path. atPolygons: the path is moved to the polygon, with its first key at the centre of the
+    // polygon.
     VN_Vector keyOf(const Traveller &one, int key) const
     {
         const VN_Vector &place = keys[size_t(key)];
@@ -329,12 +331,12 @@ class PathExtrusion
     const bool atPolygons;
     std::vector<VN_Vector> keys; // in the space of the mesh
     std::vector<Traveller> travellers;
-    std::vector<int> movedAt; // by vertex: the last key that it was taken to
+    std::vector<int> movedAt; // by vertex: the last key to which it has moved
 };
 
-// Takes points, as seen from the last key, to this one: turned into the direction of the path, which halves each
-// bend, then scaled, turned and shifted once more by the repetition, about the polygons' new centre. Their frame
-// goes along.
+// Returns the matrix that moves points, given relative to the last key, to this key. It rotates them into the direction
+// of the path (at a bend, the mean direction), and then applies the scaling, rotation and translation of the repetition
+// about the new centre of the polygon. Updates the polygon's frame, too.
 Matrix PathExtrusion::stepTo(Traveller &one, int key) const
 {
     const VN_Vector here = keyOf(one, key), before = keyOf(one, key - 1);

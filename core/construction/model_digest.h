@@ -10,5 +10,5 @@ struct __VN_Model;
 void vn_digestCurve(vn_Digest *digest,
                     const __VN_Model *curve); // its shape, holes included, and its place in the world
 
-// Whatever kind it is, with all that is drawn on it
+// Adds geometry of any type, with its trims and projected curves.
 void vn_digestGeometry(vn_Digest *digest, VN_ModelType type, const void *geometry);

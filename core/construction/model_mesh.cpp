@@ -11,7 +11,7 @@
 #include "core/model/model.h"
 #include "core/system/genlist.h"
 
-// The surface's own coordinates show where a texture has this method.
+// Whether a texture is placed by the surface's own u and v.
 static bool showsOwnCoordinates(__VN_Model *model)
 {
     constexpr int OWN_COORDINATES = 4;

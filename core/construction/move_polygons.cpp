@@ -9,9 +9,9 @@
 #include "core/model/transform.h"
 #include "core/system/manipulation.h"
 
-// Selected polygons of a model move, each group in its own frame.
+// Moves the selected polygons of a model, each group in its own frame.
 
-// `change`, made in the axes of the frame and about its centre
+// Computes `change` relative to the frame: along its axes and about its centre.
 static void inFrame(const float frame[4][4], const float change[4][4], float out[4][4])
 {
     float inverse[4][4];
@@ -57,8 +57,8 @@ void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind
                                       __VN_Grafport *view, const float[4][4])
 {
     enum { TRANSLATE, ROTATE, SCALE };
-    VN_meshUpdateTagged(mesh);                            // which waited for it
-    std::vector<char> hasMoved(size_t(mesh->nbVertices)); // by the first group that has them
+    VN_meshUpdateTagged(mesh);                            // completes pending updates first
+    std::vector<char> hasMoved(size_t(mesh->nbVertices)); // by vertex; the first group that has a vertex moves it
     std::vector<int32_t> moved;
     std::vector<VN_Vector> places;
     for (__VN_MeshListNode *entry = mesh->polygonList; entry; entry = entry->next) {
@@ -80,7 +80,7 @@ void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind
             VN_vectorMultiplyMatrix(&vertex.position, change, &places.emplace_back(), 1);
             vertex.flags |= VN_VERTEX_MOVED;
         }
-        if (kind != SCALE) // the next scaling goes along the same axes
+        if (kind != SCALE) // a scaling keeps the frame, so that the next one uses the same axes
             VN_matrixMultiply(entry->frame, change, entry->frame);
     }
     vn_meshMoveVertices(mesh, moved, places);

@@ -12,16 +12,16 @@
 
 namespace
 {
-// A patch with the border at which it is joined. Its rows run along this border and are counted from there inwards.
+// A patch and the border at which it is joined. Its rows run along this border; row 0 is the border itself.
 struct Side {
     __VN_Model *model;
     VN_Patch *patch; // a copy, in the world
-    bool alongV;     // the way inwards
+    bool alongV;     // the direction away from the border
     bool atEnd;
-    bool isTurned = false; // counted backwards along the border
-    int *map = nullptr;    // of its points in the merged patch
+    bool isTurned = false; // points count backwards along the border
+    int *map = nullptr;    // by point: its number in the merged patch
 
-    // The border is the one next to the picked line.
+    // Takes the border closest to the picked line.
     Side(__VN_Model *model, int direction, int line)
         : model(model), patch(VN_patchCopy(static_cast<VN_Patch *>(model->definition))),
           alongV(direction == 0)
@@ -41,7 +41,7 @@ struct Side {
     int index(int row, int k) const
     {
         const vn_PatchDirection inwards = across(), border = along();
-        if (isTurned) // a closed one goes on from where it began
+        if (isTurned) // a closed border keeps its first point
             k = border.closed ? (border.count - k) % border.count : border.count - 1 - k;
         return (atEnd ? inwards.count - 1 - row : row) * inwards.stride + k * border.stride;
     }
@@ -72,7 +72,8 @@ static void moveIntoWorld(Side &side)
     side.map = VN_indexModifAllocate(side.model, VN_IMODIF_REMOVED);
 }
 
-// The way that the borders' points have to their partners. Round borders may begin anywhere
+// Returns the sum of the distances between opposite points of the borders. Closed borders: the smallest sum for any
+// first point.
 static double distanceBetween(const Side &a, const Side &b)
 {
     const int count = a.along().count, starts = a.along().closed && b.along().closed ? count : 1;
@@ -88,16 +89,17 @@ static double distanceBetween(const Side &a, const Side &b)
     return least;
 }
 
-// Borders may run against each other, and the surface between them would cross itself.
+// Reverses the second border if the two run in opposite directions; the surface between them would cross itself.
 static void turnToFit(const Side &a, Side &b)
 {
-    constexpr double clearly = 0.9999; // what is as good either way stays
+    constexpr double clearly = 0.9999; // if both directions are about equally good, nothing is reversed
     const double before = distanceBetween(a, b);
     b.isTurned = true;
     b.isTurned = distanceBetween(a, b) < clearly * before;
 }
 
-// The rows of the first patch up to its border, a bridge of so many, then those of the second from `overlap` on
+// Joins the rows of the first patch up to its border, `bridge` new rows, and the rows of the second patch from
+// `overlap` on.
 static VN_Patch *join(const Side &a, const Side &b, int bridge, int overlap, float weight)
 {
     VN_Patch *merged = VN_patchCopy(a.patch);
@@ -109,7 +111,7 @@ static VN_Patch *join(const Side &a, const Side &b, int bridge, int overlap, flo
     const auto pointAt = [&](int row, int k) {
         if (row >= fromA + bridge)
             return b.point(row - fromA - bridge + overlap, k);
-        if (row >= fromA) // thirds of four digits, as in surfaces that were merged before
+        if (row >= fromA) // thirds with four digits, as in patches merged by older versions
             return vn_patchPointBetween(a.point(0, k), b.point(0, k), row == fromA ? 0.3333f : 0.6666f);
 
         vn_PatchPoint point = a.point(fromA - 1 - row, k);

@@ -16,12 +16,12 @@ void *vn_shiftSource = nullptr;
 
 namespace
 {
-struct Column { // one of the arrays that hold something of each point
+struct Column { // an array with an entry for each point
     void *first;
     size_t size;
 };
 
-// Points (a, b) at a * nbInner + b; a curve has one row.
+// Point (a, b) has the index a * nbInner + b; a curve has one row.
 struct Grid {
     int nbOuter, nbInner;
     int byOuter, byInner;
@@ -56,7 +56,7 @@ static void takePoints(VN_ModelType type, void *from, void *to, const std::vecto
                    static_cast<char *>(source[k].first) + size_t(order[i]) * source[k].size, source[k].size);
 }
 
-// What hangs on the places of the points
+// Updates the data that depend on the places of the points.
 static void pointsHaveMoved(VN_ModelType type, void *geometry)
 {
     if (type == VN_MODELTYPE_SPLINE) {
@@ -74,7 +74,7 @@ static void pointsHaveMoved(VN_ModelType type, void *geometry)
     }
 }
 
-// ---- Another start
+// ---- Shifting the start
 
 static int turned(int index, int by, int count)
 {
@@ -91,7 +91,7 @@ static std::vector<int> turnedOrder(const Grid &grid)
     return order;
 }
 
-// The phantom keys at the ends stay.
+// The phantom keys at the ends keep their places.
 static std::vector<int> splineOrder(const VN_Spline &spline, int by)
 {
     const bool hasPhantoms = spline.phantom && !spline.closed && spline.nbKey > 2 &&
@@ -198,7 +198,7 @@ void VN_modelShift(__VN_Model *model, int fresh, int countU, int countV)
         kind->dispose(source);
 }
 
-// ---- Other numbers
+// ---- Renumbering
 
 void vn_shapesRenumberPoints(__VN_Model *model, const int32_t *table)
 {

@@ -1,4 +1,4 @@
-// One model's contour is revolved as the data of a revolution say.
+// Revolves the contour of a model with the settings of a revolution.
 
 #include <cmath>
 
@@ -125,7 +125,7 @@ bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **r
     if (!face)
         return false;
 
-    // In older solids NURBS curves do.
+    // In solids older than the setting OUTWARDS, NURBS curves have the opposite direction to the contours of faces.
     const bool runsAgainstFaces = contour->type == VN_MODELTYPE_NURBS_CURVE && !data.OUTWARDS;
     vn_RevolutionAxis line;
     if (data.OUTWARDS && vn_modelRevolutionAxis(data.AXIS, axis, &line))
@@ -144,7 +144,7 @@ bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **r
         return mesh && vn_modelTakeSurface(result, name, VN_MODELTYPE_MESH, mesh);
     }
 
-    // A face that goes once round has no ends; curves keep the caps that they were given.
+    // A face has no ends after a full turn. Closed curves get caps even then, if the user has chosen them.
     const bool caps =
         contour->type == VN_MODELTYPE_FACE ? !vn_isFullTurn(data.DEGREE) : vn_isClosedCurve(contour);
     vn_SolidParts parts = partsOf(face.get(), runsAgainstFaces, axis, data);

@@ -82,7 +82,7 @@ static int leastOf(const __VN_Model *section)
     return vn_modelSpline(section) ? 2 : vn_modelNurbsCrv(section)->dir.order;
 }
 
-// Why no skin can be laid over the two any more
+// Returns why a skin can't include both sections any more; empty: it can.
 static std::string faultBetween(const __VN_Model *section, const __VN_Model *before)
 {
     const bool spline = vn_modelSpline(section);

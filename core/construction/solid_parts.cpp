@@ -37,13 +37,13 @@ static VN_Face *faceOfNurbs(const __VN_NurbsCrv *curve)
     if (!face->nurbsCurves)
         return face;
     VN_nurbsCrvInit(face->nurbsCurves, curve);
-    face->nurbsCurves->pathKeys = 0; // the path keys are those of the model
+    face->nurbsCurves->pathKeys = 0; // the path keys belong to the model
     face->nbHoles = 1;
     face->isSpline = 0;
     return face;
 }
 
-// False: there is no outer contour
+// Returns false if there is no outer contour.
 static bool dropEmptyCurves(VN_Face *face)
 {
     const auto isEmpty = [=](int curve) {
@@ -162,7 +162,7 @@ static size_t nbCurves(const __VN_Model *contour)
 
 namespace
 {
-// What the relation of a solid knows of its surfaces
+// The data that the relation of a solid has about its surfaces
 struct Origin {
     explicit Origin(__VN_Model *solid)
     {
@@ -182,7 +182,7 @@ struct Origin {
             return;
         }
     }
-    // Each curve of the contour makes one.
+    // Returns the number of surfaces: one for each curve of the contour. SIZE_MAX: unknown.
     size_t surfaces() const
     {
         return !nbSurfaces       ? SIZE_MAX
@@ -191,11 +191,11 @@ struct Origin {
                                  : SIZE_MAX;
     }
 
-    int32_t *nbSurfaces = nullptr; // null: it follows nothing
+    int32_t *nbSurfaces = nullptr; // null: no relation
     const __VN_Model *contour = nullptr;
 };
 
-// Where the parts are among the sons of a solid. The sons behind them are the user's.
+// The parts among the children of a solid. They come first; the children after them are the user's.
 struct Sons {
     explicit Sons(__VN_Model *solid)
     {
@@ -206,7 +206,7 @@ struct Sons {
             surfaces.push_back(son);
         if (bottom && isCap(son))
             top = son;
-        else if (surfaces.size() > 1) // the user's own may follow at once
+        else if (surfaces.size() > 1) // children of the user may follow directly
             surfaces.resize(std::min(surfaces.size(), Origin(solid).surfaces()));
     }
 
@@ -227,7 +227,7 @@ std::vector<__VN_Model *> vn_solidModels(__VN_Model *model)
     return models;
 }
 
-// In the space of its father, as the geometry was that he had
+// Makes the part a child of the solid, in the same space as the geometry that the solid had.
 static void join(__VN_Model *father, __VN_Model *part)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -260,7 +260,7 @@ static void takeGroup(__VN_Model *solid, const Sons &sons, const char *name, vn_
             join(solid, part);
         order.push_back(part);
     };
-    // A cap that isn't wanted any more stays, without a face.
+    // A cap that is no longer needed stays as a model with an empty face.
     const auto putCap = [&](__VN_Model *part, const char *partName, vn_FacePtr &face) {
         if (part || face)
             put(part, partName, VN_MODELTYPE_FACE, face ? face.release() : emptyGeometry(VN_MODELTYPE_FACE));
@@ -270,7 +270,7 @@ static void takeGroup(__VN_Model *solid, const Sons &sons, const char *name, vn_
     const size_t count = parts->surfaces.size();
     for (size_t i = 0; i < count; ++i)
         put(i < sons.surfaces.size() ? sons.surfaces[i] : nullptr, name, parts->type, parts->surfaces[i]);
-    // Those of holes that have gone lose their surface.
+    // Parts whose holes no longer exist get an empty surface.
     const bool areAllParts = sons.top || origin.nbSurfaces;
     for (size_t i = count; areAllParts && i < sons.surfaces.size(); ++i)
         put(sons.surfaces[i], name, parts->type, emptyGeometry(parts->type));
@@ -278,7 +278,7 @@ static void takeGroup(__VN_Model *solid, const Sons &sons, const char *name, vn_
         *origin.nbSurfaces = int32_t(std::max(count, sons.surfaces.size()));
     putCap(sons.top, "top", parts->top);
 
-    // The parts come first, in this order.
+    // Put the parts first among the children, in this order.
     for (__VN_Model *son = solid->son; son; son = son->brother)
         if (std::find(order.begin(), order.end(), son) == order.end())
             order.push_back(son);
@@ -320,7 +320,8 @@ static uint64_t withGeometry(vn_Digest digest, __VN_Model *solid)
     return digest.value();
 }
 
-// Shapes and deformers give it another form in each frame. They begin with the one that it was made in.
+// Whether the models show their own geometry. Shapes and deformers change it in each frame, and must start from the
+// original.
 static bool isItself(__VN_Model *solid)
 {
     const std::vector<__VN_Model *> models = vn_solidModels(solid);
@@ -335,7 +336,7 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
     if (*madeFrom == withGeometry(inputs, solid) && (*refused || isItself(solid)))
         return;
 
-    const vn_IndexTablesAside aside; // copies are reversed, not what the user edits
+    const vn_IndexTablesAside aside; // the build reverses copies, not the geometry that the user edits
     const vn_SolidFollows follows;
     std::string why;
     const bool built = build(&solid, &why);

@@ -12,50 +12,51 @@ struct __VN_ExtrusionData;
 struct __VN_Model;
 struct __VN_RevolutionData;
 
-// The curves of a spline, a NURBS curve or a face, in the world, as one face. Null: another kind of model, or no
-// contour that can be drawn. Empty holes are left out, the others run against the contour
+// Returns the curves of a spline, a NURBS curve or a face as one face in world coordinates. Empty holes are left out;
+// the others run opposite to the outer contour. Null: another type of model, or no outer contour.
 vn_FacePtr vn_worldFace(const __VN_Model *model);
 
-// What a contour with holes becomes when it is extruded or revolved into surfaces: one for each curve, and caps at the ends.
-// A single surface is a model by itself. Several parts are the sons of an empty one: a face "bottom", the surfaces,
-// a face "top". Made again, each part keeps its model, and so its place, material and name.
+// The surfaces of an extruded or revolved contour with holes: one for each curve, and caps at the ends. A single
+// surface is the geometry of the solid itself. Several parts are children of an empty model: a face "bottom", the
+// surfaces, a face "top". When the solid is built anew, each part keeps its model, and so its place, material and name.
 struct vn_SolidParts {
     VN_ModelType type = VN_MODELTYPE_NULL; // of the surfaces
-    std::vector<void *> surfaces;          // the outer one first; null: could not be made
+    std::vector<void *> surfaces;          // the outer one first; null: failed
     vn_FacePtr bottom, top;
 
     bool complete() const;
 };
 
-// From the rows where the surfaces begin and end. Of NURBS surfaces the rows lie across V, or with inU across U. Caps look
-// away from the solid: either the bottom is turned round or the top
+// Makes caps from the borders where the surfaces begin and end: in v, or for NURBS surfaces with inU in u. turnBottom:
+// reverses the bottom instead of the top, so that both caps face away from the solid.
 void vn_addCaps(vn_SolidParts *parts, bool inU, bool turnBottom);
 
-// Takes the parts over in any case. *model null: a new one of that name. False: a part is missing, and the model stays
-// as it is
+// Gives the parts to a model, and takes ownership of them in any case. *model null: makes a new model. name: for new
+// surfaces. Returns false if a part is missing; the model is unchanged then.
 bool vn_modelTakeParts(__VN_Model **model, const char *name, vn_SolidParts *parts);
 
-// Those that hold the geometry: the solid itself, or its parts
+// Returns the models that hold the geometry: the solid itself, or its parts.
 std::vector<__VN_Model *> vn_solidModels(__VN_Model *solid);
 
-// Makes a solid anew, or for the first time. False: not possible, *why: if the user should know
+// Builds a solid; *solid null: makes a new model. Returns false if this failed; *why is set if the user should know the
+// reason.
 using vn_SolidBuilder = std::function<bool(__VN_Model **solid, std::string *why)>;
 
-// Makes the solid of a relation again, unless nothing has changed since the last time: neither `inputs`, its curves and
-// settings, nor its own geometry. *madeFrom and *refused belong to the relation and begin at 0
+// Builds the solid of a relation anew if `inputs`, a digest of its curves and settings, or its own geometry has changed
+// since the last time. *madeFrom and *refused belong to the data of the relation and start at 0.
 void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int32_t *refused,
                     const vn_SolidBuilder &build);
 
-std::string vn_tooManyPolygons(); // the message
+std::string vn_tooManyPolygons(); // the message for the user
 bool vn_isClosedCurve(const __VN_Model *model);
-VN_SplineType vn_rowType(int stored); // of rows in the new direction: no bezier, nor what a file may hold
+VN_SplineType vn_rowType(int stored); // type across the rows: linear for bezier and for invalid values in files
 
-// ---- As the data of a relation say. *result null: a new model. False as vn_SolidBuilder
+// ---- Build by the data of a relation. *result null: make a new model. The results are those of vn_SolidBuilder
 
-// "extru". `path` only along a path
+// New surfaces are named "extru". path: only for VN_EXTRUDE_PATH.
 bool vn_extrudeModel(const __VN_Model *contour, const __VN_Model *path, __VN_Model **result,
                      const __VN_ExtrusionData &data, std::string *why);
 
-// "revol". `axis` only for those along a curve
+// New surfaces are named "revol". axis: only for revolutions about a curve.
 bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **result,
                      const __VN_RevolutionData &data, std::string *why);

@@ -57,7 +57,7 @@ static vn_SurfaceFrame *frameOf(const __VN_Elem *surface, int relation)
     }
 }
 
-// The surface first, then what it is made from
+// Returns the surface first, then its sources.
 static std::vector<__VN_Model *> modelsOf(const __VN_Elem *surface, int relation)
 {
     std::vector<__VN_Model *> models = {static_cast<__VN_Model *>(surface->data)};
@@ -69,7 +69,7 @@ static std::vector<__VN_Model *> modelsOf(const __VN_Elem *surface, int relation
     return models;
 }
 
-// Null: they hang on the world alone
+// Returns the nearest common ancestor. Null: there is none.
 static __VN_Model *groupOf(const std::vector<__VN_Model *> &models)
 {
     __VN_Model *group = models[0];
@@ -104,21 +104,21 @@ static void eachFrameOfScene(Visit visit)
         eachFrame(elem, [&](vn_SurfaceFrame *frame, int relation) { visit(elem, frame, relation); });
 }
 
-// ---- Where it stands
+// ---- The place of the frame
 
 static bool isEqual(const float a[4][4], const float b[4][4])
 {
     return std::equal(&a[0][0], &a[0][0] + 16, &b[0][0]);
 }
 
-// More than products round
+// Whether the factors differ by more than the rounding of matrix products.
 static bool isUneven(const VN_Vector &scaling)
 {
     const float least = 1e-5f * std::fabs(scaling.x);
     return std::fabs(scaling.x - scaling.y) > least || std::fabs(scaling.x - scaling.z) > least;
 }
 
-// By its father
+// Computes the matrix relative to the parent.
 static void ownMatrix(const __VN_Model *model, float out[4][4])
 {
     VN_matrixCopy(model->mrot, out);
@@ -129,8 +129,9 @@ static void ownMatrix(const __VN_Model *model, float out[4][4])
         }
 }
 
-// Nothing shears below a model that stretches more one way than another: a surface that is turned there is stretched its own
-// way, and each of its curves, too. So that it stays with these, its shape makes up for the difference. False: there is none
+// Models below a non-uniformly scaled one aren't sheared: a rotated surface is stretched along its own axes, and so is
+// each of its curves. Computes the matrix by which the surface's shape must be changed to fit the curves. Returns false
+// if it needn't be.
 static bool compensation(const __VN_Model *surface, const __VN_Model *group, float out[4][4])
 {
     bool isStretched = false;
@@ -151,7 +152,8 @@ static bool compensation(const __VN_Model *surface, const __VN_Model *group, flo
     return true;
 }
 
-// From the world. A group that hasn't moved leaves no rounding. False: the frame is the world
+// Computes the matrix from the world into the frame, without rounding errors if the group hasn't moved. Returns false
+// if the frame is the world.
 static bool intoFrame(const vn_SurfaceFrame &frame, const __VN_Model *surface, const __VN_Model *group,
                       float into[4][4])
 {
@@ -202,7 +204,7 @@ static bool isAnyEvaluated(const __VN_Model *chainRoot)
     return false;
 }
 
-// By what the scene was sorted for last
+// Whether nothing animates the model or its ancestors, by the last sorting of the scene's relations.
 static bool isAtRest(__VN_Model *model)
 {
     for (; model; model = model->father)
@@ -222,7 +224,7 @@ void vn_surfaceFrameNote(const __VN_Elem *surface, int relation)
     vn_SurfaceFrame *frame = frameOf(surface, relation);
     if (!frame)
         return;
-    const bool isSorted = !vn_currentDict()->updList.dirty; // behind a cycle, all seem to be at rest
+    const bool isSorted = !vn_currentDict()->updList.dirty; // after a cycle of relations, all models seem to be at rest
     __VN_Model *group = isSorted && hangsOnNothing(*frame) ? groupOf(surface, relation) : nullptr;
     frame->resting = group && isAtRest(group) ? group : nullptr;
     if (!frame->resting)
@@ -243,7 +245,7 @@ bool vn_surfaceFrameHang(const __VN_Elem *surface, int relation)
     if (group != frame->resting)
         return true;
     VN_ElemDict *dict = vn_currentDict();
-    // The command may have changed who is evaluated.
+    // The command may have changed which models are animated.
     if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
         return false;
     if (isAtRest(group))
@@ -284,7 +286,7 @@ vn_SourcesInFrame::~vn_SourcesInFrame()
         VN_matrixCopy(each.matrix, each.model->gmat);
 }
 
-// ---- Another group
+// ---- Changes of the hierarchy
 
 vn_FramesStay::vn_FramesStay(__VN_Model *branch, Members members) : left(members == STAY ? branch : nullptr)
 {
@@ -322,7 +324,7 @@ vn_FramesStay::~vn_FramesStay()
                 place(frame, modelOf(each.surface), group, each.into);
 }
 
-// ---- Moved with all that it is made from
+// ---- Surfaces moved together with their sources
 
 static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
                                      VN_ATTR_MODEL_TRANSLATION};
@@ -372,7 +374,7 @@ bool vn_FramesAlong::isMoved(const Place &before)
     return isChanged(before, 0) || isChanged(before, 1) || isChanged(before, 2);
 }
 
-// By the next evaluation. Where keys have moved, paths and what holds others have, too
+// Whether the next evaluation restores the old place. If keys have moved, paths and constraints have moved with them.
 bool vn_FramesAlong::isTakenBack(const Place &before) const
 {
     const __VN_Elem *elem = isMoved(before) ? VN_edGetElemFromModel(before.model, nullptr) : nullptr;
@@ -394,7 +396,7 @@ bool vn_FramesAlong::isTakenBack(const Place &before) const
     return false;
 }
 
-// But for what products of matrices round
+// Whether the matrices are equal, apart from the rounding of products.
 static bool isSame(const float a[4][4], const float b[4][4])
 {
     constexpr float rounding = 1e-5f;
@@ -407,7 +409,7 @@ static bool isSame(const float a[4][4], const float b[4][4])
     return off <= rounding * most;
 }
 
-// back: to where they stood before
+// Whether all have moved in the same way. back: from the new places to the old ones
 bool vn_FramesAlong::goAlike(const Frame &frame, float back[4][4])
 {
     const Place &surface = frame.made[0];
@@ -437,7 +439,7 @@ void vn_FramesAlong::follow()
         vn_SurfaceFrame *frame = frameOf(each.surface, each.relation);
         if (!frame)
             continue;
-        if (std::exchange(each.isTaken, false)) // others may have placed it since: vn_FramesStay
+        if (std::exchange(each.isTaken, false)) // vn_FramesStay may have placed it since
             *frame = each.before;
         if (std::none_of(each.below.begin(), each.below.end(), isMoved))
             continue;

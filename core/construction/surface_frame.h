@@ -10,31 +10,34 @@ struct VN_UpdNode;
 struct __VN_Elem;
 struct __VN_Model;
 
-// What follows curves or a surface is made from them in a frame, and then placed by its own matrix. The frame hangs on the
-// nearest model that all of them hang on, and goes where that goes, with the axis of a revolution: a group moves them once.
-// Whoever joins or leaves a group lets the frame stand where it is. Commands that move many objects at once take it along.
+// Surfaces and curves that follow other models are built from these in a frame, and then placed by their own matrix.
+// The frame is attached to the nearest common ancestor of them all, an axis of revolution included, and moves with it.
+// So they move only once with a group. The frame keeps its place when a model joins or leaves a group. Commands that
+// move several objects at once can move the frame along.
 
-// In the data of its relation
+// Part of the data of the relation
 struct vn_SurfaceFrame {
     int32_t
-        isSet; // 0: the world, whatever it hangs on. So it is in films that were made before there were frames
-    float home[4][4]; // where that model stands in the frame, or the world if there is none. Key "FRAME"
-    int32_t isLoose;  // it hangs on nothing, though there is such a model
+        isSet; // 0: the frame is the world, even if there is a common ancestor, as in scenes older than frames
+    float home[4][4]; // the matrix of the common ancestor in the frame; without one: of the world. File key "FRAME"
+    int32_t isLoose;  // the frame isn't attached, although there is a common ancestor
 
-    // Not in files, of a frame that hangs on nothing: that model while nothing moves it, or null
+    // Not stored. For a frame that isn't attached: the common ancestor while nothing animates it, else null
     const __VN_Model *resting;
-    float rest[4][4]; // `home`, if it hung on that
+    float rest[4][4]; // the value that `home` has once it is attached to `resting`
 };
 
-// A new relation: the frame is the world as all stand now
+// Sets the frame of a new relation: it coincides with the world as it is now, and is attached to the common ancestor.
 void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation);
 
-// Surfaces of older scenes go along with their group from when something begins to move it, by whatever command. Those of a
-// group that moved before stay as they are. Each evaluation notes who rests, the next one and the end of a command compare
+// In older scenes, attach the frame to the common ancestor as soon as something begins to animate this, whatever the
+// command. Surfaces whose ancestor was animated before stay as they are. After each evaluation, vn_surfaceFrameNote
+// notes the ancestors at rest. Before the next one and at the end of a command, vn_surfaceFrameHang compares.
 void vn_surfaceFrameNote(const __VN_Elem *surface, int relation);
-bool vn_surfaceFrameHang(const __VN_Elem *surface, int relation); // false: a cycle hides who moves, for all
+bool vn_surfaceFrameHang(const __VN_Elem *surface, int relation); // false: a cycle hides what is animated
 
-// While a surface is made, its sources stand in the world as they do in the frame.
+// While an object of this class lives, the sources of a surface have their places in the frame instead of those in the
+// world.
 class vn_SourcesInFrame
 {
   public:
@@ -50,7 +53,8 @@ class vn_SourcesInFrame
     std::vector<Placed> former;
 };
 
-// While a branch joins a hierarchy or leaves it, or its top is placed anew and all below stays where it is
+// Keeps frames in place while a branch joins or leaves a hierarchy, or while its top is placed anew and its descendants
+// stay.
 class vn_FramesStay
 {
   public:
@@ -67,21 +71,22 @@ class vn_FramesStay
         float into[4][4];
     };
     std::vector<Held> frames;
-    const __VN_Model *left; // null: it takes all along
+    const __VN_Model *left; // null: the descendants move along
     float before[4][4];
 };
 
-// From before a command moves objects of the user's choice. A surface that is moved with all that it is made from would go
-// twice as far. Where all go the same way for good, the frame goes along. Else the surface itself stays, and follows the others
+// Create it before a command moves objects of the user's choice. A surface that is moved together with its sources
+// would move twice as far. If all of them move permanently in the same way, the frame moves along. Otherwise the
+// surface itself isn't moved, and only follows its sources.
 class vn_FramesAlong
 {
   public:
-    enum Keys { STAY, MOVE }; // the next evaluation takes back what has keys; or the keys have moved, too
+    enum Keys { STAY, MOVE }; // STAY: the next evaluation restores animated values; MOVE: the keys move, too
     explicit vn_FramesAlong(Keys keys);
 
-    void follow(); // after each step of the command, before anything is evaluated
+    void follow(); // after each step of the command, before an evaluation
 
-    // One whose frame stays though all go the same way, since something of them is animated. Null: none
+    // A surface whose frame stays although all moved in the same way, because one of the models is animated. Null: none
     const __VN_Model *leftBehind() const { return left; }
 
   private:
@@ -94,14 +99,14 @@ class vn_FramesAlong
         const __VN_Elem *surface;
         int relation;
         vn_SurfaceFrame before;
-        const __VN_Model *group; // that it hangs on
-        const __VN_Model *next;  // and will, once it goes along
+        const __VN_Model *group; // to which the frame is attached
+        const __VN_Model *next;  // to which it will be attached after it has moved along
         bool isLoose;
-        bool isTaken; // along, by an earlier step
+        bool isTaken; // an earlier step has moved the frame along
         float into[4][4];
-        std::vector<Place> made;   // the surface first, then what it is made from
-        std::vector<Place> below;  // all that can move them apart from the group
-        std::vector<Place> branch; // the surface with its parts
+        std::vector<Place> made;   // the surface first, then its sources
+        std::vector<Place> below;  // all models below the group that can move them apart
+        std::vector<Place> branch; // the surface and its descendants
     };
     static Place placeOf(__VN_Model *model);
     static bool isChanged(const Place &before, int value);

@@ -79,7 +79,7 @@ int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type,
     if (taker && !sameKind)
         VN_modelDeleteDefinition(taker, 0);
 
-    if (sameKind && type == VN_MODELTYPE_SPLINE) // or its file would change with each evaluation
+    if (sameKind && type == VN_MODELTYPE_SPLINE) // keep the name, or the file would change with each evaluation
         std::swap(static_cast<VN_Spline *>(geometry)->name, static_cast<VN_Spline *>(taker->data[0])->name);
 
     const int taken = sameKind ? VN_modelSubstituteIDefinition(taker, 0, geometry)
@@ -119,7 +119,7 @@ void vn_surfaceIsNew(__VN_Model *surface)
 void vn_surfaceMessage(const char *text, int severity)
 {
     VN_statusDisplayMessage(text, severity);
-    if (!VN_standaloneRenderer && VN_active == VN_MODULE_MODEL) // others keep their prompts
+    if (!VN_standaloneRenderer && VN_active == VN_MODULE_MODEL) // other modules keep their prompts
         VN_mdlStatusMessages();
 }
 

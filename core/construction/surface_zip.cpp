@@ -30,19 +30,19 @@
 
 namespace
 {
-// Control points along one direction of a surface, and the picked one among them
+// The control points in one direction of a surface, and the picked one among them
 struct Line {
     int count, stride;
     bool closed;
     int picked;
-    bool turned; // the band runs the other way
+    bool turned; // the band counts in the opposite direction
 
     int before() const { return closed ? count - 1 : turned ? count - 1 - picked : picked; }
     int after() const { return closed ? count - 1 : turned ? picked : count - 1 - picked; }
     int at(int steps) const { return vn_wrapped(picked + (turned ? -steps : steps), count) * stride; }
 };
 
-// A surface with a picked point. Its rows follow each other along `rows`, their points along `points`
+// A surface with a picked point. `rows` leads from row to row, `points` from point to point of a row.
 struct Side {
     __VN_Model *model = nullptr;
     void *geometry = nullptr; // null: no such point
@@ -83,7 +83,7 @@ Side::Side(__VN_Model *whose, void *surface, int index, int flag) : model(whose)
     geometry = surface;
 }
 
-// The support as it is shown, and the zipped surface before its deformers
+// The support is used as it is shown, the zipped surface without its deformers.
 static Side supportOf(__VN_Model *model, const VN_RelZipData &band)
 {
     return Side(model, model->definition, band.supIndex, band.supFlag);
@@ -94,7 +94,7 @@ static Side zippedOf(__VN_Model *model, const VN_RelZipData &band)
     return Side(model, model->nbdef > 0 ? model->data[model->curdef] : nullptr, band.zipIndex, band.zipFlag);
 }
 
-// ---- How far it may go
+// ---- The limits of a band
 
 int vn_zipLimits(const __VN_Model *supportModel, const __VN_Model *zippedModel, const VN_RelZipData &band,
                  VN_RelZipData *limits)
@@ -104,7 +104,7 @@ int vn_zipLimits(const __VN_Model *supportModel, const __VN_Model *zippedModel, 
     if (!support.geometry || !zipped.geometry || supportModel->type != zippedModel->type)
         return 0;
 
-    // A closed support goes round as often as need be.
+    // On a closed support, the band may go round several times.
     const auto room = [](const Line &own, const Line &below, int (Line::*side)() const) {
         return below.closed ? (own.*side)() : std::min((own.*side)(), (below.*side)());
     };
@@ -144,7 +144,7 @@ static Homogeneous<Number> times(const Homogeneous<Number> &p, const double m[4]
     return {column(0), column(1), column(2), column(3)};
 }
 
-// Between the places where two models show their points
+// Computes the matrix from the shown geometry of one model to the own space of the other.
 static bool spaceBetween(const __VN_Model *from, const __VN_Model *to, double matrix[4][4])
 {
     float inverse[4][4];
@@ -159,13 +159,13 @@ static bool spaceBetween(const __VN_Model *from, const __VN_Model *to, double ma
     return true;
 }
 
-// True: some have moved
+// Returns whether any points have moved.
 template <class Point>
 static bool layBand(const VN_RelZipData &band, const Side &support, const Point *from, const Side &zipped,
                     Point *to, const double matrix[4][4])
 {
     bool moved = false;
-    std::vector<Point> places; // first all, as a surface may be zipped to what it lies on itself
+    std::vector<Point> places; // read all before writing, in case both surfaces are the same geometry
     for (const bool write : {false, true}) {
         size_t next = 0;
         for (int row = -band.rwDown; row <= band.rwUp; ++row)
@@ -194,7 +194,7 @@ static bool layBand(const VN_RelZipData &band, const Side &support, const Point 
 namespace
 {
 struct KnotBand {
-    int first, count; // intervals under the band's points
+    int first, count; // the knot intervals that belong to the band's points
 };
 } // namespace
 
@@ -205,7 +205,8 @@ static KnotBand knotsUnder(const VN_NurbsDir &dir, const Line &line, int down, i
     return {first, std::min(wanted, dir.closed ? dir.noKnots - 1 : dir.noKnots - 1 - first)};
 }
 
-// None: an open direction would have no range at one of its ends
+// Returns the knots of `to` with the intervals of `from`. Empty: an open direction would have no range at one of its
+// ends.
 static std::vector<double> withIntervals(const VN_NurbsDir &from, KnotBand source, const VN_NurbsDir &to,
                                          KnotBand target, bool turned)
 {
@@ -250,7 +251,7 @@ static ZipKnots zipKnots(const VN_RelZipData &band, const Side &support, const S
     return knots;
 }
 
-// Where a parameter has gone to with its knots
+// Returns the new value of a parameter that has moved with its knots.
 static double placeNow(double t, const std::vector<double> &before, const VN_NurbsDir &now)
 {
     const size_t last = before.size() - 1;
@@ -262,7 +263,7 @@ static double placeNow(double t, const std::vector<double> &before, const VN_Nur
     return now.knots[i] + part * (now.knots[i + 1] - now.knots[i]);
 }
 
-// True: some have changed
+// Returns whether any knots have changed.
 static bool takeKnots(const std::vector<double> &knots, VN_NurbsDir *dir)
 {
     const auto isSame = [](double a, double b) { return std::fabs(a - b) <= 1e-12 * std::fabs(a); };
@@ -273,7 +274,7 @@ static bool takeKnots(const std::vector<double> &knots, VN_NurbsDir *dir)
     return true;
 }
 
-// What is drawn on the surface stays where it is on it.
+// Trims and projected curves keep their places on the surface.
 static bool layKnots(const ZipKnots &knots, VN_NurbsSrf *srf)
 {
     const std::vector<double> u(srf->uDir.knots, srf->uDir.knots + srf->uDir.noKnots);
@@ -293,7 +294,7 @@ static bool layKnots(const ZipKnots &knots, VN_NurbsSrf *srf)
     return true;
 }
 
-// ---- All of it
+// ---- Moving a band
 
 int vn_zipMove(__VN_Model *supportModel, __VN_Model *zippedModel, const VN_RelZipData &band, int mustFit)
 {
@@ -338,7 +339,7 @@ namespace
 {
 struct Zip {
     __VN_Model *support, *zipped;
-    VN_ARelation *relation; // with the data
+    VN_ARelation *relation; // the one that has the data
 
     VN_RelZipData &band() const { return *static_cast<VN_RelZipData *>(relation->data); }
 };
@@ -350,7 +351,7 @@ static __VN_Model *modelAt(const VN_ARelation &relation)
     return elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
 }
 
-// What the surface is zipped to, the oldest first
+// Returns the zips of a surface to its supports, the oldest first.
 static std::vector<Zip> zipsOf(__VN_Model *zipped)
 {
     std::vector<Zip> zips;
@@ -365,7 +366,7 @@ static std::vector<Zip> zipsOf(__VN_Model *zipped)
     return zips;
 }
 
-// And what is zipped to it
+// Returns these zips, and those of which the model is the support.
 static std::vector<Zip> allZipsOf(__VN_Model *model)
 {
     std::vector<Zip> zips = zipsOf(model);
@@ -392,7 +393,7 @@ bool vn_surfaceIsZipped(const __VN_Model *model)
                     vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0);
 }
 
-// Older versions find the points of a zip by these, also in files.
+// Older versions find the points of a zip by these marks, also in files.
 void vn_zipMarkPoints(__VN_Model *model)
 {
     const std::vector<Zip> zips = allZipsOf(model);
@@ -418,7 +419,7 @@ void vn_zipMarkPoints(__VN_Model *model)
         }
 }
 
-// Relations between the same two surfaces can only end together: the others are made anew.
+// Ends one zip. Relations between the same two surfaces can only end together, so the other zips are made anew.
 static void endZip(const Zip ended)
 {
     std::vector<VN_RelZipData> kept;
@@ -436,7 +437,7 @@ static void endZip(const Zip ended)
     vn_zipMarkPoints(ended.support);
 }
 
-// ---- Numbers of points
+// ---- Renumbered points
 
 void vn_zipsFollow(__VN_Model *model, const vn_Renumbering &numbers)
 {
@@ -450,7 +451,7 @@ void vn_zipsFollow(__VN_Model *model, const vn_Renumbering &numbers)
     for (const Zip &zip : zips)
         indexOf(zip) = numbers(indexOf(zip));
 
-    // Each one that ends may make others anew.
+    // Ending a zip may replace the relations of others, so find the zips anew each time.
     const auto isGone = [=](const Zip &zip) { return indexOf(zip) < 0; };
     for (auto gone = std::find_if(zips.begin(), zips.end(), isGone); gone != zips.end();
          gone = std::find_if(zips.begin(), zips.end(), isGone)) {
@@ -478,7 +479,7 @@ int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData 
     if (!vn_zipMove(support, zipped, band, 1))
         return 0;
 
-    // A relation lays the support's knots over these again and again: they aren't to be changed.
+    // With a relation, each update copies the support's knot intervals, so clamp the knots only without one.
     const bool isFollowing = VN_glbManip.modellingRelation != 0;
     if (zipped->type == VN_MODELTYPE_NURBS_SURFACE && !isFollowing) {
         auto *srf = static_cast<VN_NurbsSrf *>(zipped->data[zipped->curdef]);
@@ -489,7 +490,7 @@ int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData 
     if (!isFollowing)
         return 1;
 
-    // One point can't lie in two places.
+    // A point can't have two places.
     const auto isReplaced = [&](const Zip &zip) { return zip.band().zipIndex == band.zipIndex; };
     std::vector<Zip> zips = zipsOf(zipped);
     if (const auto older = std::find_if(zips.begin(), zips.end(), isReplaced); older != zips.end())
@@ -504,7 +505,7 @@ int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData 
     return 1;
 }
 
-// ---- Following. All zips of a surface have one node
+// ---- Following. One node updates all zips of a surface
 
 void VN_zipUpdate(VN_UpdNode *node, float)
 {

@@ -4,28 +4,30 @@ struct VN_RelZipData;
 struct __VN_Model;
 struct vn_Renumbering;
 
-// Two patches, or two NURBS surfaces, are zipped together: a band of control points of one lies on a band of the
-// other, wherever their models stand. A band is so many rows before and after a picked point, and so many points
-// of each row before and after its own. With VN_glbManip.modellingRelation on it stays there while the other one,
-// the support, moves and changes (VN_zipUpdate). A surface may be zipped at several of its points, as a bridge between
-// two others is; each point to one.
+// Zips two patches or two NURBS surfaces together: a band of control points of one surface is placed on a band of the
+// other, the support, wherever their models are. A band has a number of rows before and after a picked point, and in
+// each row a number of points before and after it. With VN_glbManip.modellingRelation on, the band follows the support
+// when this moves or changes (VN_zipUpdate). A surface may be zipped at several of its points, for example as a bridge
+// between two others, but only once at each point.
 
-// 1: done. 0: other kinds, the same model, a point that isn't there, or a band that goes beyond one of the surfaces
+// Returns 1: done; 0: other types or different ones, the same model twice, no such point, or a band that extends beyond
+// one of the surfaces.
 int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData &band);
 
-// The largest band round the points of `band`, whose own size doesn't matter. 0: no such points
+// Computes the largest possible band around the picked points of `band`, whose own size is ignored. Returns 0 if there
+// are no such points.
 int vn_zipLimits(const __VN_Model *support, const __VN_Model *zipped, const VN_RelZipData &band,
                  VN_RelZipData *limits);
 
-// Moves the points; NURBS also take the intervals between the support's knots, so that both surfaces have the same
-// parameters along the seam. Nothing remembers it. Where that would leave an open direction without a range at its
-// border, it keeps its knots, or with mustFit 1 all is refused. 0: refused, nothing was changed
+// Moves the points once, without a relation. NURBS surfaces also take the knot intervals of the support, so that both
+// have the same parameters along the seam. If this leaves an open direction without a range at its border, the surface
+// keeps its knots there, or with mustFit 1 refuses. Returns 0: refused, nothing was changed.
 int vn_zipMove(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData &band, int mustFit);
 
-bool vn_surfaceIsZipped(const __VN_Model *model); // to another, or another to it
+bool vn_surfaceIsZipped(const __VN_Model *model); // either to a support, or as the support of another
 
-// After the points of either got new numbers. What was zipped at a point that has gone follows no longer
+// Updates the zips of a model whose points have new numbers. Zips at deleted points end.
 void vn_zipsFollow(__VN_Model *model, const vn_Renumbering &numbers);
-void vn_zipsTurn(__VN_Model *model, bool inU); // after its points were reversed in one direction
+void vn_zipsTurn(__VN_Model *model, bool inU); // after the points were reversed in one direction
 
-void vn_zipMarkPoints(__VN_Model *model); // the picked points of all its zips, after these have changed
+void vn_zipMarkPoints(__VN_Model *model); // marks the picked points of its zips; call it after these have changed

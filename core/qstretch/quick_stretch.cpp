@@ -10,7 +10,7 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 
-// The relation of a model to itself, which has the settings. Those to its controls have none.
+// Returns the relation of the model to itself, which has the settings. The relations to its controls have no data.
 static const VN_ARelation *relationOf(__VN_Model *model, __VN_Elem **elem)
 {
     VN_ElemDict *dict = vn_currentDict();

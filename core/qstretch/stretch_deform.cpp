@@ -16,8 +16,8 @@ static constexpr float SMALLEST = 0.0001f;
 
 namespace
 {
-// One motion with its effects, in the axes of the reference. `size` is how fast it is for an effect, up to its limit;
-// `pull` the motion at that size.
+// A motion with its effects, in the axes of the reference. size: the size of the motion, up to the limit of the effect.
+// pull: the motion with this size.
 struct Force {
     struct Effect {
         const VN_QSEffect *settings = nullptr; // null: off
@@ -30,9 +30,9 @@ struct Force {
     Effect flexing, stretching, yielding;
 };
 
-// A point as a motion sees it: how far along the axis, how far from it and which way
+// The place of a point relative to the axis of a motion
 struct Place {
-    VN_Vector point, outwards; // outwards of length 1, or 0 on the axis
+    VN_Vector point, outwards; // outwards: unit vector away from the axis, or 0 on it
     float distance;
 };
 
@@ -53,7 +53,7 @@ class Stretch
     float flexAngle(const Force &force, const Place &place) const;
 
     std::vector<Force> forces;
-    float radius = 0; // of the reference, about its centre
+    float radius = 0; // of the reference: the largest distance of a point from its centre
 };
 } // namespace
 
@@ -64,7 +64,7 @@ static void add(const VN_QSEffect &settings, const VN_Vector &moved, VN_Vector *
     sum->z += settings.constraint[2] ? 0 : moved.z;
 }
 
-// --- once for all points
+// --- computed once for all points
 
 static float radiusOf(__VN_Model *reference)
 {
@@ -172,7 +172,7 @@ static VN_Vector turned(const VN_Vector &point, const VN_Vector &axis, float ang
     return c * point + s * cross(axis, point) + (1 - c) * dot(axis, point) * axis;
 }
 
-// Linear motions bend the model back, the farther out the more; angular ones wind it up.
+// Linear motions bend the model back, the more the farther a point is from the axis; angular ones twist it.
 void Stretch::flex(const Force &force, const Place &place, VN_Vector *sum) const
 {
     const Force::Effect &effect = force.flexing;
@@ -188,7 +188,8 @@ void Stretch::flex(const Force &force, const Place &place, VN_Vector *sum) const
         add(*effect.settings, effect.pull * -(d * d * a / radius), sum);
 }
 
-// Option 0 keeps the volume: what gets longer gets thinner. A spin works the other way round: it presses flat.
+// Option 0 keeps the volume: a longer model gets thinner. Angular motions have the opposite effect: they flatten the
+// model.
 void Stretch::stretch(const Force &force, const Place &place, VN_Vector *sum) const
 {
     const Force::Effect &effect = force.stretching;
@@ -258,14 +259,14 @@ void Stretch::turnAlong(const VN_Vector &point, float turn[4][4]) const
         }
 }
 
-// --- from the model's axes into those of the reference, in its true size, and back
+// --- from the model's axes to those of the reference in its true size, and back
 
 static float sizeOf(float scaling)
 {
     return fabsf(scaling) >= SMALLEST ? scaling : scaling >= 0 ? SMALLEST : -SMALLEST;
 }
 
-// False: one of the two is pressed flat
+// Returns false if one of the two is scaled to zero.
 static bool findWay(const __VN_Model *model, const __VN_Model *reference, float there[4][4], float back[4][4])
 {
     const VN_Vector size = {sizeOf(reference->gscl.x), sizeOf(reference->gscl.y), sizeOf(reference->gscl.z)};
@@ -304,7 +305,7 @@ vn_StretchCarry vn_stretchPivot(__VN_Model *model, __VN_Model *reference, const 
     const VN_Vector centre = through({}, there);
     carry.shift = through(centre + stretch.displacement(centre), back);
 
-    // The turn is about axes of the reference; the model has its own.
+    // The rotation is about the axes of the reference, so convert it to those of the model.
     float toReference[4][4], toModel[4][4];
     VN_matrixTranspose(reference->grot, toReference);
     VN_matrixMultiplySub3(model->grot, toReference, toReference);

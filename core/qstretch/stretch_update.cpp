@@ -1,4 +1,4 @@
-// A quick stretch at a time: its settings, how the model moves then, and who deforms it.
+// Updates a quick stretch at a given time: its settings, the motion of the model, and the deformation.
 
 #include <math.h>
 
@@ -15,13 +15,13 @@
 #include "core/qstretch/stretch_deform.h"
 #include "core/system/vector_operators.h"
 
-// Curves without keys count as 1.
+// A curve without keys has the value 1.
 static float valueOf(fcurve *fcv, float time)
 {
     return fcv->nbKeys > 0 ? vn_drivenValue(fcv, time) : 1.0f;
 }
 
-// The sensitivities come first: the limits are told in their terms.
+// Reads the sensitivities first, because the curves of the limits are relative to them.
 static void animateSettings(const VN_UpdNode *node, float time, VN_RelQSData *settings)
 {
     vn_eachCurve(node, [=](fcurve *fcv) {
@@ -43,7 +43,7 @@ static void animateSettings(const VN_UpdNode *node, float time, VN_RelQSData *se
 static constexpr int motionRelations[] = {VN_ATTR_LINEAR_VELOCITY, VN_ATTR_LINEAR_ACCEL,
                                           VN_ATTR_ANGULAR_VELOCITY, VN_ATTR_ANGULAR_ACCEL};
 
-// False: one of the three is missing
+// Returns false if one of the three curves is missing.
 static bool findCurves(__VN_Elem *elem, int relation, fcurve *curves[3])
 {
     const int group = VN_fcvGetRelGrpFromType(VN_relGetFcvType(relation));
@@ -63,7 +63,7 @@ int vn_fcurveKinStateCheckAll(__VN_Model *model)
     return 1;
 }
 
-// A velocity and its acceleration are taken from curves together.
+// Uses the curves only if both the velocity and its acceleration have them.
 static void readCurves(__VN_Elem *elem, int first, float time, VN_Vector *velocity, VN_Vector *acceleration)
 {
     fcurve *v[3], *a[3];
@@ -73,7 +73,7 @@ static void readCurves(__VN_Elem *elem, int first, float time, VN_Vector *veloci
     *acceleration = {valueOf(a[0], time), valueOf(a[1], time), valueOf(a[2], time)};
 }
 
-// Controls add to the velocities, along their Y axes and by the square of their height.
+// Controls add to the velocities: along their Y axes, and by the square of their height.
 static void readControls(const VN_UpdNode *node, vn_StretchMotion *motion)
 {
     for (int i = 0; i < node->nbInputs; ++i) {
@@ -90,7 +90,7 @@ static void readControls(const VN_UpdNode *node, vn_StretchMotion *motion)
     }
 }
 
-// --- who deforms it
+// --- the model whose settings are used
 
 static const VN_RelQSData *settingsOf(__VN_Model *model)
 {

@@ -4,14 +4,14 @@
 
 struct VN_Dvector;
 
-// What the two kinds of four-sided surfaces share.
+// Shared by both kinds of four-sided surfaces
 
-constexpr double VN_CORNER_GAP = 0.0001; // curves that end nearer to each other than this meet
+constexpr double VN_CORNER_GAP = 0.0001; // ends of curves that are closer than this meet
 
 inline double vn_apart(VN_Dvector a, VN_Dvector b)
 {
     return length(b - a);
 }
 
-// Writes the reason into the caller's buffer, which holds 67 characters; 0
+// Writes the reason to `message`, which has room for 67 characters. Returns 0.
 int vn_fourSidedRefuse(char *message, const char *why);

@@ -14,7 +14,7 @@
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 
-// Curves 0 and 2 lie opposite each other and run along U, 1 and 3 along V.
+// Curves 0 and 2 are opposite and run along u; curves 1 and 3 run along v.
 using Borders = std::array<vn_NurbsCrvPtr, 4>;
 
 static const char *faultOf(const Borders &borders)
@@ -31,7 +31,7 @@ static const char *faultOf(const Borders &borders)
     return nullptr;
 }
 
-// --- curves 0 and 1 begin at one corner, curves 2 and 3 end at the opposite one
+// --- directions: curves 0 and 1 begin at one corner, curves 2 and 3 end at the opposite one
 
 static void orient(const Borders &borders)
 {
@@ -41,7 +41,7 @@ static void orient(const Borders &borders)
         ends[i][1] = VN_nurbsCrvValue(borders[i].get(), borders[i]->dir.end, 0);
     }
 
-    // Of all 16 ways to turn the curves, the one that leaves the smallest gaps
+    // Try all 16 combinations of directions, and take the one with the smallest gaps.
     int best = 0;
     double least = HUGE_VAL;
     for (int turned = 0; turned < 16; ++turned) {
@@ -110,7 +110,7 @@ static void makeCompatible(const Borders &borders)
 
 // --- the surface
 
-// Knots as `uniformity` asks for, from the control points
+// Computes new knots from the control points, with this parametrisation.
 static void renewKnots(__VN_NurbsCrv *curve, int uniformity)
 {
     free(curve->dir.knots);
@@ -121,7 +121,7 @@ static void renewKnots(__VN_NurbsCrv *curve, int uniformity)
     VN_knotsCrvReparametrization(curve);
 }
 
-// Takes over the knots of the curve.
+// Moves the knots to the surface, which owns them then.
 static void moveDirection(VN_NurbsDir &to, VN_NurbsDir &from)
 {
     to = from;
@@ -180,7 +180,7 @@ static bool isSound(const VN_NurbsSrf *srf)
 int32_t vn_fourSidedParametrization = 3;
 int32_t vn_fourSidedAccepted = 1;
 
-// The parametrisation that the record, or else the user, chooses; -1: cancelled
+// Returns the parametrisation stored in the data, or chosen by the user in the dialog; -1: cancelled
 static int chosenUniformity(int interactive, __VN_FourSidedData **data)
 {
     if (interactive) {

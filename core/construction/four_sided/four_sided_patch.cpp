@@ -1,12 +1,14 @@
-// A patch between four splines. Its border rows draw the curves, and each other control point is half the sum of what lies
-// at the four ends of its row and column, less a quarter of the corners: a Coons patch with equal weights.
+// A patch between four splines. Its border rows determine the curves. Each other control point is half the sum of the
+// control points at the four ends of its row and column, minus a quarter of the sum of the corners: a Coons patch with
+// equal weights.
 //
-// Each direction has one matrix A that takes off every point the half sum of the two limits, and B with the two weighted
-// sums that are the border. So the conditions for the grid X are, with 1 along the columns and 0 along the rows,
+// For each direction, matrix A subtracts from every control point half the sum of the two limit points (Ends::limit),
+// and matrix B computes the two weighted sums that are the border curves. The index 1 means along the columns of the
+// grid X, and 0 along its rows. So X must satisfy
 //
 //     B1 X = two curves       X B0' = the other two       A1 X A0' = 0
 //
-// and where the columns of E span the null space of A, with B E = 1, the solution is the boolean sum
+// If the columns of E span the null space of A, with B E = 1, the solution is the boolean sum
 //
 //     X = E1 (B1 X) + (X B0') E0' - E1 (B1 X B0') E0'.
 
@@ -28,24 +30,24 @@
 
 namespace
 {
-// Where a row of control points begins, for each type of curve; it ends the same way round.
+// How the control points determine the start of a curve, for each type; its end is the mirror image.
 struct Ends {
-    double weights[3]; // of its first points, in the point where the curve begins
-    int limit;         // the point that weighs most
-    int moving;        // the points that move along when the curve's end is moved
+    double weights[3]; // of the first points, in the start point of the curve
+    int limit;         // index of the point with the largest weight
+    int moving;        // number of points that move with the end of the curve
 };
 
 struct Border {
     VN_SplineType type;
     float tension;
     int closed, steps;
-    std::vector<VN_Dvector> keys; // in the world
+    std::vector<VN_Dvector> keys; // in world coordinates
     VN_Dvector start, end;
 
     int count() const { return int(keys.size()); }
 };
 
-// What the two curves at the ends of a row weigh in its points: the columns of E
+// By control point of a row: the weights of the two border curves at its ends, which are the columns of E
 struct Blend {
     std::vector<double> start, end;
 };
@@ -60,7 +62,7 @@ static const Ends &endsOf(VN_SplineType type)
 
 // --- curves
 
-// Weighted sum of the first points, as pointAt(0), pointAt(1) and so on name them
+// Returns the weighted sum of the first points; pointAt(i) returns point i.
 template <class PointAt>
 static auto weighted(const Ends &ends, PointAt pointAt)
 {
@@ -100,7 +102,7 @@ static void reverse(Border &border)
     std::swap(border.start, border.end);
 }
 
-// Curve 0 stays. 1 is put at its start, 2 at its end, both leading away from it, and 3 opposite, from 1 to 2.
+// Sorts the curves: 0 stays, 1 begins at its start, 2 begins at its end, and 3 is opposite and leads from 1 to 2.
 static void order(std::array<Border, 4> &borders)
 {
     for (int place : {1, 2}) {
@@ -144,7 +146,8 @@ static const char *faultOf(const std::array<Border, 4> &borders)
     return nullptr;
 }
 
-// Moves both ends of a curve, each with the points that draw it. Short b-splines have points that draw both.
+// Moves both ends of a curve with the control points that determine them. In short b-splines, some points determine
+// both ends.
 static void moveEnds(Border &border, VN_Dvector atStart, VN_Dvector atEnd)
 {
     const Ends &ends = endsOf(border.type);
@@ -162,7 +165,7 @@ static void moveEnds(Border &border, VN_Dvector atStart, VN_Dvector atEnd)
     findEnds(border);
 }
 
-// Curves that don't quite meet go to the middle between their ends.
+// Moves ends that don't quite meet to the middle between them.
 static void closeCorners(std::array<Border, 4> &borders)
 {
     const auto toMiddle = [](VN_Dvector from, VN_Dvector other) {
@@ -189,7 +192,7 @@ static Blend blendOf(VN_SplineType type, int count)
         return [=](int i) { return i == first ? atFirst : i == last ? atLast : (atFirst + atLast) / 2; };
     };
 
-    // What the limit itself and the far one make of the border
+    // The weights of the near and the far limit point in the border curve
     const double near = weighted(ends, nullVector(1, 0)), far = weighted(ends, nullVector(0, 1));
     const double determinant = near * near - far * far;
     Blend blend;
@@ -203,7 +206,7 @@ static Blend blendOf(VN_SplineType type, int count)
 static VN_Patch *patchBetween(const std::array<Border, 4> &borders)
 {
     const Border &first = borders[0], &left = borders[1], &right = borders[2], &last = borders[3];
-    constexpr int most = INT16_MAX; // a file holds 16 bits of points
+    constexpr int most = INT16_MAX; // files store numbers of points in 16 bits
     VN_Patch *patch = std::max(first.count(), left.count()) <= most ? VN_patchAllocate() : nullptr;
     if (!patch)
         return nullptr;
@@ -240,7 +243,7 @@ static VN_Patch *patchBetween(const std::array<Border, 4> &borders)
     return patch;
 }
 
-// The curves have not moved: the model keeps what has been sampled of its patch.
+// Whether the model has the same patch already. Then it keeps its patch, with the samples of this.
 static bool isThere(const __VN_Model *model, const VN_Patch *patch)
 {
     if (!model || model->type != VN_MODELTYPE_PATCH || model->nbdef != 1 ||

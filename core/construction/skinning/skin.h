@@ -13,16 +13,17 @@ struct VN_Patch;
 struct __VN_Model;
 struct __VN_SkinningData;
 
-// Builders of the skins in skinning.h. The sections lie where the scene shows them; null: they don't fit each other.
+// Build the skins of skinning.h from the sections in world coordinates. Null: the sections don't fit each other.
 
-// `subdivision` pieces a segment or knot span. Where the sections are closed and the skin is open, caps close its ends
+// subdivision: pieces per segment or knot span. cap: closes the ends, if the sections are closed and the skin is open.
 VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, int cap, int close);
 
-// U goes across the sections, V along them. Linear, cardinal or b-spline across; all pass through the sections
+// Makes a patch through all sections: linear, cardinal or b-spline across them, which is U. V runs along them.
 VN_Patch *vn_skin2Patch(__VN_Model *const *sections, int count, VN_SplineType type, int close, int steps);
 
-// Quadratic and open across the sections, near them
+// Makes a surface near the sections, quadratic and open across them.
 VN_NurbsSrf *vn_skin2NurbsFitted(__VN_Model **sections, int count, __VN_SkinningData *data);
 
-// Copies of NURBS sections in the world, all with the same knots. Empty when there are too few, or when they don't fit
+// Returns copies of NURBS sections in world coordinates, with common knots. Empty: fewer than two, or they don't fit
+// each other.
 std::vector<vn_NurbsCrvPtr> vn_alikeSections(__VN_Model *const *sections, int count);

@@ -14,7 +14,7 @@
 
 using Ring = std::vector<VN_Vector>;
 
-// A face is closed, whatever its contour says.
+// A face counts as closed, whatever its contour says.
 static bool isClosed(const __VN_Model *section)
 {
     if (section->type == VN_MODELTYPE_FACE)
@@ -55,7 +55,7 @@ static Ring ringOf(const __VN_Model *section, int subdivision)
     return ring;
 }
 
-// NURBS curves with other numbers of points have as many spans once they share their knots.
+// NURBS curves with different numbers of points get common knots, and so the same number of spans.
 static std::vector<Ring> ringsOf(__VN_Model *const *sections, int count, int subdivision)
 {
     std::vector<Ring> rings;
@@ -76,7 +76,7 @@ static std::vector<Ring> ringsOf(__VN_Model *const *sections, int count, int sub
     return rings;
 }
 
-// first, first + 1, ...; or the other way round
+// Uses the vertices first, first + 1, ..., or the same in reverse.
 static void makeCap(VN_Polygon &polygon, int first, int count, bool reversed)
 {
     polygon.nodes = VN_polygonNodeAllocate(count);

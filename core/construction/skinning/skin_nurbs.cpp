@@ -1,4 +1,4 @@
-// NURBS surfaces over sections. These run along U; V goes from section to section.
+// NURBS surfaces over sections. U runs along the sections, V from section to section.
 
 #include <algorithm>
 #include <cmath>
@@ -20,7 +20,7 @@ enum Uniformity { UNIFORM, NON_UNIFORM = 2, CENTRIPETAL = 4 };
 
 namespace
 {
-// Copies in the world, on common knots
+// Copies in world coordinates, with common knots
 struct Sections {
     std::vector<vn_NurbsCrvPtr> owned;
     std::vector<__VN_NurbsCrv *> curves;
@@ -35,7 +35,7 @@ struct Sections {
 };
 } // namespace
 
-// Gives all the same knots. False: they don't fit each other
+// Gives all curves the same knots. Returns false if they don't fit each other.
 static bool makeAlike(const std::vector<__VN_NurbsCrv *> &curves)
 {
     if (curves.empty() || std::count(curves.begin(), curves.end(), nullptr))
@@ -50,7 +50,7 @@ static bool makeAlike(const std::vector<__VN_NurbsCrv *> &curves)
     });
 }
 
-// Empty when there are too few, or when they don't fit each other
+// The result is empty if there are fewer than two sections, or if they don't fit each other.
 static Sections sectionsOf(__VN_Model *const *models, int count)
 {
     Sections sections;
@@ -64,7 +64,7 @@ std::vector<vn_NurbsCrvPtr> vn_alikeSections(__VN_Model *const *sections, int co
     return sectionsOf(sections, count).owned;
 }
 
-// With the settings of the sections and room for `rows` of them. The knots of V are still to be filled
+// Returns a surface with the settings of the section and room for `rows` rows. The caller must fill the knots of v.
 static vn_NurbsSrfPtr surfaceFor(const __VN_NurbsCrv &section, int order, int rows, bool closed)
 {
     const int64_t count = int64_t(section.dir.noPoints) * rows;
@@ -97,8 +97,8 @@ static VN_NurbsPoint between(const VN_NurbsPoint &a, const VN_NurbsPoint &b, dou
     return {mixed(a.x, b.x), mixed(a.y, b.y), mixed(a.z, b.z), mixed(a.w, b.w), 0};
 }
 
-// Two or three sections open a surface of order 3 or 4 with these four rows: the sections that each lies between, and
-// where
+// The four rows of an open surface of order 3 or 4 over only two or three sections. Each row lies between the sections
+// `from` and `to`, at `part` of the way.
 static constexpr struct {
     int from, to;
     double part;
@@ -111,7 +111,7 @@ VN_NurbsSrf *VN_skin2Nurbs(__VN_Model **models, int count, VN_SplineType type, i
     if (sections.empty())
         return nullptr;
 
-    // A closed surface can't have more than as many rows act on one place as there are.
+    // The order of a closed surface can't exceed its number of rows.
     const int wanted = 2 + std::clamp(int(type), 0, 2);
     const int order = close ? std::min(wanted, count) : wanted;
     const bool few = !close && order > 2 && count < 4;
@@ -139,7 +139,8 @@ VN_NurbsSrf *VN_skin2Nurbs(__VN_Model **models, int count, VN_SplineType type, i
 
 // ---- Surfaces through the sections
 
-// The mean distance of their points, or of its roots. The sum is divided by the number of sections
+// Returns the knot interval between two sections: the sum of the distances of their points, or of the square roots of
+// these, divided by the number of sections.
 static double spanBetween(const __VN_NurbsCrv &a, const __VN_NurbsCrv &b, int uniformity, int count)
 {
     if (uniformity == UNIFORM)
@@ -153,7 +154,7 @@ static double spanBetween(const __VN_NurbsCrv &a, const __VN_NurbsCrv &b, int un
     return sum / count;
 }
 
-// Open: it stands still at both ends, 0 0 0 a b b b. Closed: section i lies at knot i + 1
+// Open: triple knots at both ends, 0 0 0 a b b b. Closed: section i is at knot i + 1.
 static void setKnots(VN_NurbsDir &dir, const std::vector<double> &spans)
 {
     const int offset = dir.closed ? 2 : dir.order - 1, count = int(spans.size());
@@ -196,8 +197,8 @@ static vn_NurbsSrfPtr surfaceThrough(const std::vector<__VN_NurbsCrv *> &section
     return srf;
 }
 
-// A closed cubic surface needs four rows. Three sections have one more knot: it is inserted into a surface that goes round
-// twice, in both rounds, and then one round is enough.
+// A closed cubic surface needs four rows, but three sections give only three. So this makes a surface that goes round
+// twice, inserts a knot into each round, and keeps one round.
 static vn_NurbsSrfPtr closedThroughThree(const std::vector<__VN_NurbsCrv *> &sections, int uniformity)
 {
     std::vector<__VN_NurbsCrv *> twice = sections;
@@ -230,7 +231,7 @@ static vn_NurbsSrfPtr surfaceThrough(const Sections &sections, const __VN_Skinni
                                : surfaceThrough(sections.curves, uniformity, close && count > 3);
 }
 
-// Once for each relation, until the sections can be skinned again
+// Tells the user once, until the sections can be skinned again.
 static void refuse(__VN_SkinningData *data)
 {
     if (!std::exchange(data->refused, 1))
@@ -254,11 +255,12 @@ VN_NurbsSrf *VN_skin2NurbsFarin(__VN_Model **models, int count, __VN_SkinningDat
     return count < 2 ? nullptr : finish(surfaceThrough(sectionsOf(models, count), data, close != 0), data);
 }
 
-// ---- Smoother surfaces near the sections: quadratic curves fitted to the columns of one that goes through them
+// ---- Smoother surfaces near the sections: quadratic curves are fitted to the columns of a surface through the
+// sections
 
 static vn_NurbsCrvPtr fittedColumn(const VN_NurbsSrf &srf, int column)
 {
-    constexpr double tolerance = 0.5, corner = 60; // degrees
+    constexpr double tolerance = 0.5, corner = 60; // corner: degrees
     vn_NurbsCrvPtr curve(VN_nurbsCrvAllocate());
     if (curve)
         curve->points = VN_nurbsPointsAllocate(srf.vDir.noPoints);

@@ -1,4 +1,4 @@
-// Patches over sections: the keys of the sections are rows of control points, or what these pass through.
+// Patches over sections: the keys of the sections are rows of control points, or the patch passes through them.
 
 #include <algorithm>
 #include <cmath>
@@ -18,8 +18,9 @@ static double backwards(size_t i, size_t count)
     return double((count - i) % count);
 }
 
-// Control points of the closed uniform cubic b-spline through these points: p(i - 1) + 4 p(i) + p(i + 1) = 6 point(i). The
-// inverse of that falls off by a constant factor from one point to the next, so that one run in each direction does it.
+// Returns the control points of the closed uniform cubic b-spline through `points`: p(i - 1) + 4 p(i) + p(i + 1) = 6
+// point(i). In the inverse of this system, weights decrease by a constant factor from one point to the next, so that
+// one pass in each direction solves it.
 static Column closedControls(const Column &points)
 {
     const double factor = std::sqrt(3.0) - 2;
@@ -46,8 +47,9 @@ static Column closedControls(const Column &points)
     return controls;
 }
 
-// The same with straight ends, and a row more in front and behind. Measured from the line between its ends, such a curve
-// goes on beyond them as it came, only to the other side: so it is closed, and twice as long.
+// Does the same for an open b-spline with straight ends; the result has one more row at each end. Relative to the
+// straight line between its ends, such a curve continues beyond each end as its own reflection in this end. So it can
+// be solved as a closed curve of twice the length.
 static Column openControls(const Column &points)
 {
     const size_t last = points.size() - 1;
@@ -70,7 +72,8 @@ static VN_Dvector before(const VN_Dvector &a, const VN_Dvector &b, const VN_Dvec
     return c ? 2 * a - 2 * b + *c : 2 * a - b;
 }
 
-// The ends of an open cardinal curve lie at its second and its last but one point.
+// An open cardinal curve begins at its second control point and ends at its last but one, so this adds a point at each
+// end.
 static Column withPhantoms(Column points)
 {
     const size_t last = points.size() - 1;
@@ -96,7 +99,7 @@ static bool fit(const VN_Spline &a, const VN_Spline &b)
 
 VN_Patch *vn_skin2Patch(__VN_Model *const *models, int count, VN_SplineType type, int close, int steps)
 {
-    constexpr int most = INT16_MAX; // a file holds 16 bits of points
+    constexpr int most = INT16_MAX; // files store numbers of points in 16 bits
     std::vector<vn_SplinePtr> sections;
     for (int i = 0; i < count; ++i) {
         sections.push_back(vn_worldSpline(models[i]));
