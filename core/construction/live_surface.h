@@ -21,7 +21,7 @@ struct vn_SurfaceNote {
 void vn_endEditedRelations();                       // checks the whole scene
 void vn_endEditedRelations(const VN_UpdList *list); // checks what this list updates; before the evaluation
 void vn_noteSurfaces(const VN_UpdList *list);       // after the evaluation
-void vn_noteSurfaces();                             // whole scene; after an undo, which restores built surfaces
+void vn_noteSurfaces();                             // whole scene; after an undo, which restores surfaces
 
 // Call it after a command has changed a surface and the data of its relations alike, so that the next update gives the
 // same.

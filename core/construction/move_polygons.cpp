@@ -58,7 +58,7 @@ void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind
 {
     enum { TRANSLATE, ROTATE, SCALE };
     VN_meshUpdateTagged(mesh);                            // completes pending updates first
-    std::vector<char> hasMoved(size_t(mesh->nbVertices)); // by vertex; the first group that has a vertex moves it
+    std::vector<char> hasMoved(size_t(mesh->nbVertices)); // by vertex; moved by the first group that has it
     std::vector<int32_t> moved;
     std::vector<VN_Vector> places;
     for (__VN_MeshListNode *entry = mesh->polygonList; entry; entry = entry->next) {

@@ -49,7 +49,7 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
 
 std::string vn_tooManyPolygons(); // the message for the user
 bool vn_isClosedCurve(const __VN_Model *model);
-VN_SplineType vn_rowType(int stored); // type across the rows: linear for bezier and for invalid values in files
+VN_SplineType vn_rowType(int stored); // type across the rows: linear for bezier and invalid values
 
 // ---- Build by the data of a relation. *result null: make a new model. The results are those of vn_SolidBuilder
 

@@ -224,7 +224,7 @@ void vn_surfaceFrameNote(const __VN_Elem *surface, int relation)
     vn_SurfaceFrame *frame = frameOf(surface, relation);
     if (!frame)
         return;
-    const bool isSorted = !vn_currentDict()->updList.dirty; // after a cycle of relations, all models seem to be at rest
+    const bool isSorted = !vn_currentDict()->updList.dirty; // after a cycle, all models seem to be at rest
     __VN_Model *group = isSorted && hangsOnNothing(*frame) ? groupOf(surface, relation) : nullptr;
     frame->resting = group && isAtRest(group) ? group : nullptr;
     if (!frame->resting)

@@ -79,7 +79,7 @@ int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type,
     if (taker && !sameKind)
         VN_modelDeleteDefinition(taker, 0);
 
-    if (sameKind && type == VN_MODELTYPE_SPLINE) // keep the name, or the file would change with each evaluation
+    if (sameKind && type == VN_MODELTYPE_SPLINE) // keep the name, or the file would change each time
         std::swap(static_cast<VN_Spline *>(geometry)->name, static_cast<VN_Spline *>(taker->data[0])->name);
 
     const int taken = sameKind ? VN_modelSubstituteIDefinition(taker, 0, geometry)

@@ -25,7 +25,7 @@ inline bool vn_isEmpty(const VN_Bound &box)
     return box.xMin > box.xMax;
 }
 
-inline VN_Vector vn_cornerOf(const VN_Bound &box, int i) // i: 0 to 7; its bits choose the maximum in x, y and z
+inline VN_Vector vn_cornerOf(const VN_Bound &box, int i) // i: 0 to 7; its bits choose the maximum in x, y, z
 {
     return {i & 1 ? box.xMax : box.xMin, i & 2 ? box.yMax : box.yMin, i & 4 ? box.zMax : box.zMin};
 }

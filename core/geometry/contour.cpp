@@ -554,7 +554,7 @@ void VN_ContourCutter::clipEars()
         --left;
         lastClip = at;
         fit = std::min(fit, NEARLY);
-        if (hopeless) // go on, so that triangles don't all meet at one corner: linking such a mesh takes too long
+        if (hopeless) // go on, so that triangles don't all meet at one corner: linking them takes too long
             at = a.next;
     }
 }

@@ -35,7 +35,7 @@ void vn_Digest::addSpline(const VN_Spline &spline)
     add(spline.step);
     add(spline.nbKey);
     for (int i = 0; i < spline.nbKey; ++i)
-        add(&spline.keys[i].inHandle, offsetof(VN_SplineKey, flags)); // up to `segment`, the last field before `flags`
+        add(&spline.keys[i].inHandle, offsetof(VN_SplineKey, flags)); // up to `segment`, before `flags`
 }
 
 void vn_Digest::addDirection(const VN_NurbsDir &dir)

@@ -36,7 +36,7 @@ VN_Spline *vn_faceSpline(VN_Face *face, int curve); // a curve of a spline face,
 
 // ---- All curves
 
-void VN_faceTransferPoints(VN_Face *from, VN_Face *to); // copies all points; the faces have the same kind and counts
+void VN_faceTransferPoints(VN_Face *from, VN_Face *to); // copies all points; kind and counts must be equal
 void VN_faceTransform(VN_Face *face, const float matrix[4][4]);
 void VN_faceTouch(VN_Face *face); // VN_splineTouch for each spline
 void VN_faceInverse(VN_Face *face);
@@ -46,7 +46,8 @@ void VN_faceRandomize(VN_Face *face, const VN_Vector *amplitude, int passes, int
 
 void VN_faceGlobalToLocalIndex(VN_Face *face, int index, int *curve, int *point, int handles);
 void VN_faceLocalToGlobalIndex(VN_Face *face, int curve, int point, int *index, int handles);
-int VN_faceSegmentToPoint(VN_Face *face, int index); // from a number without to one with handles; NURBS face: index + 1
+// Converts a number without handles to one with handles. For a NURBS face, it returns index + 1.
+int VN_faceSegmentToPoint(VN_Face *face, int index);
 
 // Gives the points as pairs (curve, point) without handles, and returns their number, or -1 without memory. *pairs
 // null: a new array is made; else it must be large enough
@@ -55,9 +56,9 @@ int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
 // In a NURBS face *index is the number of the picked sample, counted over all curves. It becomes the number of the new
 // point, or stays as it is where no point can be added
 void VN_faceAddPoint(VN_Face *face, int *index, const VN_Hvector *point);
-int VN_faceDeletePoint(VN_Face *face, int index); // index with handles; also returns 1 when refused with a message
+int VN_faceDeletePoint(VN_Face *face, int index); // index with handles; 1 also when refused with a message
 int VN_faceDeleteSelection(VN_Face *face);        // deletes tagged keys, but no NURBS points; returns 1
-void VN_faceDeleteHole(VN_Face *face, int hole);  // hole: from 1 in both kinds; does nothing if there is no such hole
+void VN_faceDeleteHole(VN_Face *face, int hole);  // hole: from 1 in both kinds; no such hole: does nothing
 
 // ---- Conversion
 
@@ -67,7 +68,7 @@ VN_Face *VN_faceConvertToLinear(VN_Face *face, int steps, int cleanup);
 // Returns a mesh of a single polygon with holes; null: the contour is empty
 VN_Mesh *VN_faceConvertToMesh(VN_Face *face, int cleanup);
 int VN_faceNbTriangles(VN_Face *face);  // the number of triangles that the face's mesh would have
-bool vn_faceCanBeFilled(VN_Face *face); // false: a hole crosses a contour or another hole, or lies outside the face
+bool vn_faceCanBeFilled(VN_Face *face); // false: a hole crosses a contour, or lies outside the face
 
 // Reverses holes that turn like the contour. towardsZ: first reverses the contour if its normal points away from +Z
 void VN_faceOrdinatePoints(VN_Face *face, int towardsZ);

@@ -24,12 +24,14 @@ inline bool vn_meshIsFolded(const VN_Mesh *mesh)
 // and edges, the new one shares them with it
 VN_Mesh *vn_meshFoldedCopy(VN_Mesh *mesh, const VN_Mesh *like);
 
-void vn_meshUnfold(const VN_Mesh *mesh); // makes the arrays; the state stays. On std::bad_alloc the mesh stays folded
+// Makes the arrays of a mesh; its state number stays the same. On std::bad_alloc, the mesh stays folded.
+void vn_meshUnfold(const VN_Mesh *mesh);
 void vn_meshTakeArrays(VN_Mesh *mesh, const vn_FoldedMesh &folded); // only for vn_meshNeedEdges
 
 // ---- Reading a mesh that stays folded
 
-bool vn_areFoldedAlike(const VN_Mesh *a, const VN_Mesh *b); // false: they may still be equal once they are unfolded
+// Whether both have the same folded data. If not, they may still be equal once they are unfolded.
+bool vn_areFoldedAlike(const VN_Mesh *a, const VN_Mesh *b);
 
 // Gives a mesh with all arrays: a temporary unfolded copy of a folded mesh, else the mesh itself
 class vn_WholeMesh

@@ -41,7 +41,7 @@ enum VN_PolygonFlag : uint16_t {
     VN_POLYGON_HIGHLIGHTED = 0x2,
     VN_POLYGON_WALKED = 0x4, // work mark of the search for groups
     VN_POLYGON_REACHED = 0x8,
-    VN_POLYGON_CHANGED = 0x400 // work mark: changed or to be deleted. While it is set, corner normals aren't recomputed
+    VN_POLYGON_CHANGED = 0x400 // work mark: changed or to be deleted; corner normals aren't recomputed then
 };
 
 enum VN_EdgeFlag : uint16_t {
@@ -209,9 +209,9 @@ void vn_meshReleaseNormals(VN_Mesh *mesh);
 void vn_meshNeedCornerNormals(const VN_Mesh *mesh);
 void VN_meshOptimizeDisplay(VN_Mesh *mesh);    // makes the wire polylines now
 void vn_meshForgetDisplay(VN_Mesh *mesh);      // drops the wire polylines; the next draw makes them
-void VN_meshUpdatePolygonLists(VN_Mesh *mesh); // updates polygonList and vertexList after a change of the selection
+void VN_meshUpdatePolygonLists(VN_Mesh *mesh); // updates both lists after a change of the selection
 
-__VN_MeshListNode *VN_meshAddList(__VN_MeshListNode **list, void *data); // adds a node in front and returns it
+__VN_MeshListNode *VN_meshAddList(__VN_MeshListNode **list, void *data); // adds a node in front
 
 // Returns the node with these data, or null
 __VN_MeshListNode *VN_meshFindList(__VN_MeshListNode **list, void *data);
@@ -219,11 +219,11 @@ void VN_meshFreeList(__VN_MeshListNode **list); // doesn't free the data
 
 // ---- Questions
 
-int VN_meshNbTriangles(VN_Mesh *mesh);        // polygons with fewer than 3 corners count below 0: no size for an array
+int VN_meshNbTriangles(VN_Mesh *mesh);        // polygons with fewer than 3 corners count below 0
 int VN_meshPlanar(VN_Mesh *mesh);             // 1: every polygon is exactly flat
 int VN_validMesh(VN_Mesh *mesh, int verbose); // 1: the mesh is sound; verbose prints the fault
 void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre);                    // the centre of the volume
-int VN_meshPolygonCentroid(VN_Mesh *mesh, int polygon, VN_Vector *centre); // 0: no such polygon, and centre is 0
+int VN_meshPolygonCentroid(VN_Mesh *mesh, int polygon, VN_Vector *centre); // 0: no such polygon; centre is 0 then
 void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface);
 
 // scale = 0 leaves out the factors 1/6 of the volume and 1/2 of the surface

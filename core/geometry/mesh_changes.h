@@ -40,7 +40,7 @@ void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::
 
 // Computes all normals and hard edges, unless they are up to date
 void vn_meshSettle(VN_Mesh *mesh);
-bool vn_meshIsSettled(VN_Mesh *mesh); // normals and hard edges are up to date, and no polygon has VN_POLYGON_CHANGED
+bool vn_meshIsSettled(VN_Mesh *mesh); // normals and hard edges are up to date, and nothing is marked changed
 // For a mesh about which nothing is known, as after it was read: compares all normals and hard edges with computed
 // ones. If they are equal, the first change of the mesh can be followed, too
 void vn_meshFindSettled(VN_Mesh *mesh);
@@ -67,7 +67,7 @@ class vn_MeshMarksStay
 // Bounding boxes of the parts of displayIndices, for drawlines (platform/gl/point_arrays.h). They may be larger than
 // necessary. Empty for a small mesh
 std::span<const gl::Reach> vn_meshLineReaches(VN_Mesh *mesh);
-std::span<const gl::Reach> vn_meshLineCells(VN_Mesh *mesh); // the boxes of the smaller cells within these parts
+std::span<const gl::Reach> vn_meshLineCells(VN_Mesh *mesh); // the boxes of smaller cells in these parts
 
 // Restores the states of a mesh when it is destroyed. For work that changes only marks, but calls functions that report
 // more

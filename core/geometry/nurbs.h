@@ -44,7 +44,7 @@ enum VN_NurbsPointFlag : uint32_t {
 // `flags` of curves and surfaces
 enum VN_NurbsFlag : uint32_t {
     VN_NURBS_STALE = 0x20000000,   // samples and display lines are out of date
-    VN_NURBS_CHANGED = 0x60000000, // points were moved, so this includes VN_NURBS_STALE; also a flag of points
+    VN_NURBS_CHANGED = 0x60000000, // points were moved; includes VN_NURBS_STALE; also a flag of points
 
     // curves
     VN_NURBS_PLAIN = 0x1,         // in a surface's curveList2, but not highlighted
@@ -52,7 +52,7 @@ enum VN_NurbsFlag : uint32_t {
 
     // surfaces
     VN_NURBS_SHOWS_NET = 0x1,              // the control net is drawn instead of the lines
-    VN_NURBS_TRIMS_ON_BORDER = 0x01000000, // no automatic border loop is needed: some trims touch or cross the border
+    VN_NURBS_TRIMS_ON_BORDER = 0x01000000, // no automatic border loop: some trims touch or cross the border
     VN_NURBS_NEW_LINES = 0x80000000        // the array of display lines has to be rebuilt
 };
 
@@ -91,7 +91,7 @@ struct __VN_NurbsCrv {
     int32_t noLengths;        // number of arc-length samples; 0: none
     double *lengthParams;     // owned; the parameter of each sample
     double *lengths;          // owned; the length from the start up to each sample
-    int32_t auxWord;          // number of the trim loop that this curve shows as a whole; -1: only a part of one
+    int32_t auxWord;          // number of the trim loop that this curve shows as a whole; -1: part of one
 };
 
 // Line segments drawn with a curve; TrimArrows owns the record
@@ -213,7 +213,7 @@ int vn_nurbsDirValid(const VN_NurbsDir *dir);
 void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve);
 void VN_knotsSrfReparametrization(VN_NurbsSrf *srf);                     // the same for both directions
 void VN_shiftDirKnotsClosed(VN_NurbsDir *dir, int spans);                // rotates the knot distances
-void VN_nurbsTransferDirKnots(const VN_NurbsDir *from, VN_NurbsDir *to); // copies knots and range; counts must be equal
+void VN_nurbsTransferDirKnots(const VN_NurbsDir *from, VN_NurbsDir *to); // knots and range; counts must match
 
 // Gives the distances between consecutive control points, at least 0.01 each: noPoints - 1 + closed entries. The last
 // one of a closed curve leads back to the first point and doesn't count in *total
@@ -249,7 +249,7 @@ double *VN_nurbsCrvBasisFunctions(VN_GenMatrixDbl *matrix, int mode);
 // ---- Values. Beyond its range a curve continues the polynomial of its last span
 
 VN_Dvector VN_nurbsCrvValue(const __VN_NurbsCrv *curve, double u, int derivative); // derivative 0: the point
-VN_NurbsPoint VN_nurbsCrvValue4D(const __VN_NurbsCrv *curve, double u);            // x, y and z multiplied by w
+VN_NurbsPoint VN_nurbsCrvValue4D(const __VN_NurbsCrv *curve, double u);            // x, y, z multiplied by w
 VN_Dvector VN_nurbsSrfValue(const VN_NurbsSrf *srf, double u, double v);
 VN_NurbsPoint VN_nurbsSrfValue4D(const VN_NurbsSrf *srf, double u, double v);
 
@@ -273,7 +273,7 @@ int vn_binom(int n, int k);
 
 // ---- Moving control points. Positions are Cartesian. Knots don't change, and display lines are marked as out of date
 
-void VN_nurbsCrvMovePoint(__VN_NurbsCrv *curve, int index, double x, double y, double z); // the weight doesn't change
+void VN_nurbsCrvMovePoint(__VN_NurbsCrv *curve, int index, double x, double y, double z); // keeps the weight
 
 // Also collapses capped ends again
 void VN_nurbsSrfMovePoint(VN_NurbsSrf *srf, int index, double x, double y, double z, double w);
@@ -335,7 +335,7 @@ void VN_nurbsCapping(VN_NurbsSrf *srf); // collapses all capped ends to one poin
 // Moves all points of a border to one place. side 0: vStart, 1: vEnd, 2: uStart, 3: uEnd; average 1: the mean of the
 // row, 0: its first point
 void VN_nurbsSrfForceCapping(VN_NurbsSrf *srf, int side, int average);
-void VN_nurbsCrvClose(__VN_NurbsCrv *curve, int mode); // opens it if it is closed. mode 0: normal, 1: smooth, 2: linear
+void VN_nurbsCrvClose(__VN_NurbsCrv *curve, int mode); // toggles; mode 0: normal, 1: smooth, 2: linear
 void VN_nurbsSrfClose(VN_NurbsSrf *srf, int mode);     // the same in V
 
 // Gives all curves the highest order among them, the same range and the same knots; their shapes don't change. Does
@@ -380,7 +380,7 @@ VN_Spline *VN_nurbsCrv2SplineKeepCP(const __VN_NurbsCrv *curve, VN_SplineType ty
 // Returns the same curve, exactly so up to order 4 and without weights; null above order 4
 VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve);
 __VN_NurbsCrv *VN_nurbsCrvConvertToLinear(const __VN_NurbsCrv *curve); // with noStep samples in each span
-VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf);       // with uNoStep and vNoStep samples in each span
+VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf);       // uNoStep and vNoStep samples in each span
 
 // Returns a polyline through the display samples, for trimming. Its knots are the parameters of the samples, and the
 // flags of its points mark samples at knots of the curve
@@ -393,7 +393,7 @@ int VN_nurbsSrfNoTriangles(VN_NurbsSrf *srf); // the number that VN_nurbs2Triang
 
 // ---- Display
 
-int VN_nurbsSrfNoVlines(const VN_NurbsSrf *srf);  // number of lines of constant u, which come first in `lines`
+int VN_nurbsSrfNoVlines(const VN_NurbsSrf *srf);  // number of lines of constant u, first in `lines`
 int VN_nurbsSrfNoUlines(const VN_NurbsSrf *srf);  // number of lines of constant v, which follow
 void VN_nurbSrfUpdateLines(VN_NurbsSrf *srf);     // updates the display lines
 void markDirtyCcrvs(VN_NurbsSrf *srf, int point); // marks the spans of lines on which a control point acts
@@ -401,7 +401,7 @@ int vn_nurbsCrvNoSamples(const __VN_NurbsCrv *curve); // number of display sampl
 
 // ---- Arc length
 
-void VN_nurbsCrvAnimUpdate(__VN_NurbsCrv *curve); // call it after a change: updates lengths, path keys, bent models
+void VN_nurbsCrvAnimUpdate(__VN_NurbsCrv *curve); // after a change: updates lengths, path keys, bent models
 void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify);
 double VN_nurbsCurveLength(__VN_NurbsCrv *curve); // makes the table of lengths if there is none
 double VN_nurbsDistanceToFactor(__VN_NurbsCrv *curve, double distance); // returns a parameter

@@ -9,7 +9,7 @@ struct VN_NurbsSrf;
 struct VN_Spline;
 struct VN_Vector;
 
-enum VN_SurfaceFlag : uint32_t { VN_SURFACE_NOT_COMPUTED = 0x1 }; // the control hull is drawn instead of the surface
+enum VN_SurfaceFlag : uint32_t { VN_SURFACE_NOT_COMPUTED = 0x1 }; // the hull is drawn instead of the surface
 
 // A bicubic surface, model type 1: a grid of control points, of which each row and each column is read as an expanded
 // spline (VN_splineNbSegmentStep). The parameters u and v count segments. Views show a net of lines, whose samples are
@@ -40,10 +40,10 @@ struct VN_Patch {
     VN_Vector *vLines; // owned; the same for the lines along V
     int32_t vLinePoints, nbVLines;
     int32_t subdivDone;                             // 1: subdivPoints and subdivNormals are up to date
-    VN_Vector *subdivPoints, *subdivNormals;        // owned; for rendering, made by VN_patchComputesSubdivision
+    VN_Vector *subdivPoints, *subdivNormals;        // owned; for rendering, by VN_patchComputesSubdivision
     int16_t capUStart, capUEnd, capVStart, capVEnd; // 1: this open border is collapsed to one point
     int16_t hiddenLineFlag;                         // only stored in files
-    uint16_t *uLineFlags, *vLineFlags;              // owned; one for each sample, not 0: the sample has changed
+    uint16_t *uLineFlags, *vLineFlags;              // owned; by sample; not 0: the sample has changed
     int32_t partialUpdate;                          // 1: only the samples with a flag were computed
     uint32_t surfFlags;                             // VN_SurfaceFlag
     int16_t approxView;
@@ -85,7 +85,7 @@ void VN_patchForceCapping(VN_Patch *patch, int side, int average);
 
 // ---- Control points
 
-void VN_patchTransferPoints(VN_Patch *from, VN_Patch *to); // also the samples; both need the same counts and steps
+void VN_patchTransferPoints(VN_Patch *from, VN_Patch *to); // also the samples; counts and steps must be equal
 void VN_patchTransform(VN_Patch *patch, const float matrix[4][4]);
 void VN_patchRandomize(VN_Patch *patch, const VN_Vector *amplitude, int passes, int taggedOnly);
 

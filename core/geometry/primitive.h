@@ -16,12 +16,12 @@ struct VN_Vector;
 // A box between two opposite corners. It looks outwards if `corner` is the larger one. All other meshes are centred on
 // the origin
 VN_Mesh *VN_meshCube(VN_Vector corner, VN_Vector opposite);
-VN_Mesh *VN_meshSphere(float radius, int latitude, int longitude); // latitude: number of bands from pole to pole
+VN_Mesh *VN_meshSphere(float radius, int latitude, int longitude); // latitude: bands from pole to pole
 
 // The axis is Y. The base of a cone lies a third of its height below the origin
 VN_Mesh *VN_meshCylinder(float height, float radius, int longitude, int base, int latitude);
 VN_Mesh *VN_meshCone(float height, float radius, int longitude, int base, int latitude);
-VN_Mesh *VN_meshTorus(float section, float ring, int sectionSteps, int ringSteps); // section and ring are radii
+VN_Mesh *VN_meshTorus(float section, float ring, int sectionSteps, int ringSteps); // section, ring: radii
 
 // sizeX and sizeZ are those of one cell; with 0 cells in a direction there are only vertices
 VN_Mesh *VN_meshGrid(int cellsX, int cellsZ, float sizeX, float sizeZ);

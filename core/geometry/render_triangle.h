@@ -30,7 +30,7 @@ struct VN_RVertex {
     };
     VN_Vector camNormal;  // during a frame: unit normal in camera space
     uint32_t color;       // = 0xB2B2B2; red is the lowest byte
-    __VN_Tcoord *tcoords; // in the model's tcoord: a pair for each texture of the material, then for each of the model
+    __VN_Tcoord *tcoords; // in the model's tcoord: a pair for each texture of the material, then of the model
 };
 
 // There are millions of these, so values that are computed from the vertices as fast as they would be read aren't
@@ -38,7 +38,7 @@ struct VN_RVertex {
 struct tn {
     VN_RVertex *vertex[3];
     __VN_Material *material;
-    int32_t elemIndex;    // during a frame: of its model; of triangles in the same place the highest rank is visible
+    int32_t elemIndex;    // during a frame: of its model; in the same place, the highest rank is visible
     uint16_t renderFlags; // VN_RenderFlag
-    uint16_t rank;        // during a frame: the model's rank. Of triangles in the same place, that with the highest is visible
+    uint16_t rank;        // during a frame: the model's rank; in the same place, the highest is visible
 };

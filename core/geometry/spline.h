@@ -96,7 +96,7 @@ VN_SplineKey *VN_splineKeyAllocate(int count); // zeroed, room for a multiple of
 
 // Copies keys and settings; doesn't free the former keys of `to`
 void VN_splineTransfer(VN_Spline *from, VN_Spline *to);
-void VN_splineTransferPoints(VN_Spline *from, VN_Spline *to); // copies positions and handles; key counts must be equal
+void VN_splineTransferPoints(VN_Spline *from, VN_Spline *to); // copies positions and handles; equal key counts
 
 // ---- Keys. If VN_gblIndex is set, these functions write the keys' new numbers into it
 
@@ -113,7 +113,7 @@ int VN_splineDeleteSelection(VN_Spline *spline);        // deletes tagged keys; 
 // each key.
 void VN_splineTouch(VN_Spline *spline);
 void VN_splineSetDummy(VN_Spline *spline); // only places the phantom keys
-void VN_allDummy(VN_Spline *spline); // gives a b-spline or cardinal curve phantom keys, and at least three keys
+void VN_allDummy(VN_Spline *spline); // gives a b-spline or cardinal curve phantom keys, and at least 3 keys
 
 // Places the key before `a` by continuing the curve through a, b and c
 void splineSetEnds(VN_Vector *end, const VN_Vector *a, const VN_Vector *b, const VN_Vector *c);
@@ -140,11 +140,11 @@ void vn_matrixCardinal(float matrix[4][4], float tension);
 // Gives the matrix for forward differences (cubic.h): multiply it by the basis and the control points. steps >= 1
 void VN_matrixPrecision(float matrix[4][4], int steps);
 void VN_matrixDerivativePrecision(float matrix[4][4], int steps); // the same for the first derivative
-void VN_splineUpdateMatrix(VN_Spline *spline);                    // call it after changing type, tension or step
+void VN_splineUpdateMatrix(VN_Spline *spline);                    // after a change of type, tension or step
 
 // ---- Evaluation. u is clamped to the range of an open curve; a closed one wraps
 
-int VN_splineValue(VN_Spline *spline, float u, VN_Vector *point);               // 0: no keys, and the point is 0 0 0
+int VN_splineValue(VN_Spline *spline, float u, VN_Vector *point);               // 0: no keys; the point is 0 0 0 then
 int VN_splineTangent(VN_Spline *spline, float u, VN_Vector *tangent);           // 0: no keys
 int VN_splineAcceleration(VN_Spline *spline, float u, VN_Vector *acceleration); // 0: no segment
 
@@ -160,7 +160,7 @@ void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch);
 // The table *frames has a frame for each entry of `lengths`. The caller keeps it with the curve and frees it; if it is
 // null, it is made here. An edit of the curve makes it invalid: VN_splineTouch drops the tables of the scene's
 // deformations.
-int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames); // makes a new table; 0: no segment, nothing done
+int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames); // makes a new table; 0: no segment
 int vn_splineFactorToFrenet(VN_Spline *spline, float u, VN_Coordsys **frames, VN_Coordsys *frame);
 
 // Gives the point and the frame at a distance; beyond its ends an open curve continues straight
@@ -173,7 +173,7 @@ void VN_splineDistanceToValueFrenet(VN_Spline *spline, float distance, VN_Vector
 // `tolerance`. Null: there are no keys
 VN_Spline *VN_splineConvertToLinear(VN_Spline *spline, int bySteps, int steps, float tolerance);
 VN_Spline *VN_splineConvertToBezier(VN_Spline *spline); // returns the same curve; null: too few keys
-void VN_splineCleanup(VN_Spline *spline);               // drops the keys of a linear curve that lie on a straight line
+void VN_splineCleanup(VN_Spline *spline);               // drops keys of a linear curve that lie on a line
 VN_Spline *VN_bezierExpand(VN_Spline *spline);          // turns handles into keys; null: there are no keys
 VN_Spline *VN_bezierShrink(VN_Spline *expanded);        // turns them back into handles
 
@@ -192,7 +192,7 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
 void VN_splineInverse(VN_Spline *spline); // also reverses its path keys
 void vn_splineToggleClosed(
     VN_Spline *spline); // an opened curve gets keys beyond its ends; a closed one loses them
-void VN_splineMultiplyDefinition(VN_Spline *spline, const float matrix[4][4]); // transforms and calls VN_splineTouch
+void VN_splineMultiplyDefinition(VN_Spline *spline, const float matrix[4][4]); // also calls VN_splineTouch
 void VN_splineTransform(VN_Spline *spline, const float matrix[4][4]);          // only transforms
 void VN_splineRandomize(VN_Spline *spline, const VN_Vector *amplitude, int passes, int taggedOnly);
 
@@ -214,4 +214,4 @@ int VN_solveCubic(float *coefficients, float *roots, float value);
 VN_IntersectionList *VN_intersectionPerform(VN_Spline *spline, int axis, float x, float y, float z,
                                             int insert);
 
-void vn_splineIndexToValue(VN_SplineType type, int nbKeys, int key, float *value); // gives the parameter at a key
+void vn_splineIndexToValue(VN_SplineType type, int nbKeys, int key, float *value); // parameter at a key

@@ -68,7 +68,7 @@ struct VN_BoolEdge {
     int16_t flags; // VN_EdgeFlag of the source edge
     bool onCut;    // made by a cut
     bool isBorder; // a border of the source mesh
-    bool isMet;    // the other solid's surface may run along it, so its two faces may lie on different sides of that surface
+    bool isMet;    // the other surface may run along it, so its two faces may lie on different sides of that
     VN_BoolVertex *vertex[2];
     csg_face *face[2];          // the faces that run along it forwards and backwards
     edge_list *node[2];         // the nodes of these faces
@@ -100,7 +100,7 @@ struct bsp_tree {
     VN_RegionType type;      // only of a leaf
     VN_FaceListEntry *faces; // only of a leaf: the faces around its region
     double plane[4];
-    csg_face *coplanar; // faces in the plane, first the one that defines it; empty for a separate cutting plane
+    csg_face *coplanar; // faces in the plane, first the one that defines it; empty for a separate cut plane
     bsp_tree *front, *back;
 };
 
@@ -113,7 +113,7 @@ struct vn_BoolState {
     uint32_t stamp;
     double scale;       // from mesh coordinates to those of the run; a power of two
     bool classifying;   // cuts and the coplanar faces of the plane that makes them get the same vertices
-    bool keepsOutside;  // true keeps what is outside the other solid (union), false what is inside (intersection)
+    bool keepsOutside;  // true: keeps what is outside the other solid (union); false: what is inside
     bool facesCleanup;  // joins all polygons in one plane, not only pieces of the same polygon
     bool edgesCleanup;  // removes all vertices on straight lines, not only new ones
     bool joinsOperands; // may join polygons of different operands
@@ -151,7 +151,7 @@ csg_face *vn_createBoolFace(const csg_face *model); // copies `model`; null: an 
 bsp_tree *vn_createRegBspNode(VN_RegionType type);
 VN_BoolVertex *vn_newBoolVertex(const double (&at)[3]);
 VN_BoolEdge *vn_newBoolEdge(VN_BoolVertex *from, VN_BoolVertex *to);
-VN_BoolVertex *vn_findBoolVertex(const double (&at)[3]); // the first vertex that coincides with this place, or null
+VN_BoolVertex *vn_findBoolVertex(const double (&at)[3]); // the first vertex that coincides with it, or null
 
 // ---- Faces and their nodes
 
@@ -272,16 +272,16 @@ bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group,
                       int status); // takes the faces out of the group; tree: null, a leaf or a node
 VN_FaceListEntry *vn_enterRegion(bsp_tree *leaf, csg_face *face,
                                  bsp_tree *node); // takes all faces out of the tree
-void vn_getResultingFaces(bsp_tree *tree, csg_face **head, csg_face **tail); // moves the faces out of the tree
+void vn_getResultingFaces(bsp_tree *tree, csg_face **head, csg_face **tail); // moves the faces out
 bsp_tree *vn_mergeFaces(bsp_tree *tree,
-                        VN_FaceGroup *group); // inserts those faces of the other solid that lie in regions to be kept
+                        VN_FaceGroup *group); // inserts the faces of the other solid that lie in regions to be kept
 bsp_tree *vn_resolveFaces(bsp_tree *tree,
-                          bsp_tree *other); // drops the faces of the first solid that the tree of the other one excludes
+                          bsp_tree *other); // drops the faces of the first solid that the other tree excludes
 
 // ---- Solids
 
 void vn_complementFaces(csg_face *faces);  // turns a solid inside out
-csg_face *vn_uniteBodies(csg_face *faces); // unites the bodies of one mesh, so that no face lies inside the solid
+csg_face *vn_uniteBodies(csg_face *faces); // unites the bodies of one mesh; no face lies inside then
 
 // Returns the union or the intersection of two solids, depending on vn_bool.keepsOutside. Takes both lists
 csg_face *vn_combineSolids(csg_face *first, csg_face *second);

@@ -11,13 +11,13 @@ struct vn_SweepPath {
     std::vector<VN_Vector> points;
     bool closed = false;
     bool mitred =
-        false; // for a path of straight pieces: sections are scaled at corners, so that the tube keeps its width
+        false; // for a path of straight pieces: scales sections at corners, so that the tube keeps its width
 
     // The orientation of the first section: its Z axis is `direction`, and its Y axis is perpendicular to both vectors.
     // If the reference is 0 or parallel to the path, the world's axes are used
     VN_Vector direction{}, reference{};
 
-    void startAlong(VN_Vector towards, VN_Vector beyond); // sets both vectors from two further points of the path
+    void startAlong(VN_Vector towards, VN_Vector beyond); // sets both vectors from two further points
 };
 
 // The matrix that places the profile at a point of the path

@@ -36,7 +36,7 @@ class FontFile
     explicit FontFile(FILE *stream);
 
     std::string name() const; // the full name, or ""
-    bool readOutlines();      // call it before the functions below; false: no outlines or no known character table
+    bool readOutlines();      // call it before the functions below; false: no outlines or character table
 
     int glyphOf(int character) const; // 0: the glyph for missing characters
     Glyph glyph(int index) const;

@@ -39,7 +39,7 @@ class TexturePlaces
   private:
     const VN_Polygon &polygon;
     const Plane &plane;
-    std::vector<VN_Vector> flat; // the corners in the plane; empty if all corners have the same texture coordinates
+    std::vector<VN_Vector> flat; // the corners in the plane; empty if all have the same texture coordinates
 };
 
 class Bevel

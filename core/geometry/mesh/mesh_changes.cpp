@@ -23,7 +23,7 @@ struct vn_MeshChanges {
     std::vector<gl::Reach> lines, lineCells; // results of vn_meshLineReaches and vn_meshLineCells
     uint64_t linesState = 0;                 // the state of the mesh for which they were made
 
-    vn_Numbers tagged, marked;                        // results of vn_meshTaggedVertices and vn_meshMarkedPolygons
+    vn_Numbers tagged, marked;                        // of vn_meshTaggedVertices and vn_meshMarkedPolygons
     std::pair<uint64_t, uint64_t> taggedIn, markedIn; // lookNumber and vn_meshFrameState when these were made
 };
 
@@ -150,7 +150,7 @@ vn_MeshChangesThere::~vn_MeshChangesThere()
 
     vn_MeshChanges &changes = changesOf(mesh);
     constexpr size_t MOST_ENTRIES = 64;
-    const size_t most = size_t(mesh->nbVertices) / 8 + 64; // with more changes, making everything anew is as fast
+    const size_t most = size_t(mesh->nbVertices) / 8 + 64; // with more changes, a full update is as fast
     makeUnique(change.vertices);
     if (changes.state != before || isEverywhere || change.vertices.size() > most)
         changes.entries.clear();

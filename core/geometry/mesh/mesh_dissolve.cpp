@@ -15,7 +15,7 @@
 static void removePolygons(VN_Mesh *mesh, std::vector<int> numbers)
 {
     std::sort(numbers.rbegin(), numbers.rend());
-    std::unordered_map<int, int> moved; // for numbers that were reused: the former number of the polygon there
+    std::unordered_map<int, int> moved; // for reused numbers: the former number of the polygon there
     const auto former = [&](int number) {
         const auto found = moved.find(number);
         return found == moved.end() ? number : found->second;
@@ -268,7 +268,7 @@ static Loops withoutBridge(const VN_Mesh *mesh, const VN_Polygon &polygon, int e
         return loops;
     }
 
-    const std::vector<VN_Node> loop = turned(loops[there.loop], there.corner + 1); // the edge is now its last side
+    const std::vector<VN_Node> loop = turned(loops[there.loop], there.corner + 1); // the edge is its last side
     const size_t split = (back.corner + loop.size() - there.corner - 1) % loop.size();
     std::vector<VN_Node> far(loop.begin(), loop.begin() + ptrdiff_t(split));
     std::vector<VN_Node> near(loop.begin() + ptrdiff_t(split) + 1, loop.end() - 1);

@@ -97,7 +97,7 @@ int vn_meshInsertIPolygon(VN_Mesh *mesh, int polygon);
 // Returns false and links nothing if a polygon needs special treatment
 bool vn_meshLinkAll(VN_Mesh *mesh);
 
-int vn_meshLinkPolygons(VN_Mesh *mesh); // vn_meshLinkAll, or if that fails, one by one. 0: some couldn't be linked
+int vn_meshLinkPolygons(VN_Mesh *mesh); // vn_meshLinkAll, or if that fails, one by one. 0: some aren't linked
 
 // Edges as a file stores them
 struct vn_StoredEdge {
@@ -109,7 +109,7 @@ struct vn_StoredEdges : std::vector<vn_StoredEdge, VN_LargeAllocator<vn_StoredEd
     std::shared_ptr<const vn_FoldedMesh>
         folded; // if not null, all arrays of the mesh still have to be made (folded_mesh.h)
 };
-void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored); // gives edges the stored flags and numbers
+void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored); // gives edges the stored flags
 
 // Links the mesh and gives its edges the stored numbers and flags. With `canWait` this is left to vn_meshNeedLinks if
 // it is sure to succeed; faults of a mesh are always reported at once
@@ -162,7 +162,7 @@ void vn_meshDelete(VN_Mesh *mesh);       // frees all that the mesh owns; the re
 void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int polygon);
 void vn_meshCompressVerticesArray(VN_Mesh *mesh, int vertex);
 
-void vn_meshDropIsolatedVertices(VN_Mesh *mesh); // removes vertices without polygons; the others keep their order
+void vn_meshDropIsolatedVertices(VN_Mesh *mesh); // removes vertices without polygons; the order stays
 
 // Add empty records at the end. Return the number of the first one, or -1 without memory. The arrays may move, so call
 // VN_meshUpdatePolygonLists afterwards, since the lists of selected polygons point into them
@@ -175,7 +175,7 @@ int vn_meshAppendPolygons(VN_Mesh *mesh, int count);
 // are such polygons
 int VN_meshTagPolygonByVertex(VN_Mesh *mesh, int flags);
 int meshSelectPolygonByVertex(
-    VN_Mesh *mesh); // selects polygons whose vertices are all tagged, besides those already selected. 1: there are some
+    VN_Mesh *mesh); // selects polygons whose vertices are all tagged, besides those selected. 1: there are some
 
 int VN_meshCntList(__VN_MeshListNode **list);
 void VN_meshConcatList(__VN_MeshListNode **list, __VN_MeshListNode *other);
@@ -233,8 +233,8 @@ void VN_meshUpdateTagged(VN_Mesh *mesh); // the same for polygons with VN_POLYGO
 // Sets the crease angle, in degrees, and takes from `flags` whether the mesh is faceted and keeps its corner normals
 void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags);
 
-void vn_meshNormalsChanged(VN_Mesh *mesh); // like vn_meshChanged, but polygon normals stay as up to date as they were
-VN_Mesh *meshRead(FILE *file); // reads a new mesh from a block of a text file; an incomplete block gives what is there
+void vn_meshNormalsChanged(VN_Mesh *mesh); // like vn_meshChanged, but keeps the state of polygon normals
+VN_Mesh *meshRead(FILE *file); // a new mesh from a text block; if incomplete, what is there
 void VN_meshDumpVertexPolygon(FILE *file, VN_Mesh *mesh); // writes the polygons, as VN_meshDump does
 void VN_meshDumpPolygonVertex(FILE *file, VN_Mesh *mesh); // writes the vertices
 // Like VN_orderMesh, but orients each connected part like most of its polygons, and corners keep their normals

@@ -11,7 +11,7 @@ struct VN_Mesh;
 void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons);
 bool vn_meshHasChangedPolygons(const VN_Mesh *mesh); // whether a polygon has VN_POLYGON_CHANGED
 
-bool vn_meshIsAsComputed(VN_Mesh *mesh); // whether computing all normals and hard edges anew would change none
-void vn_meshNoteSettled(VN_Mesh *mesh);  // call it after computing everything: vn_meshIsSettled holds from now on
+bool vn_meshIsAsComputed(VN_Mesh *mesh); // whether computing all normals and hard edges would change none
+void vn_meshNoteSettled(VN_Mesh *mesh);  // after everything was computed: vn_meshIsSettled holds now
 void vn_meshForgetChanges(const VN_Mesh *mesh);
 void vn_meshForgetLineReaches(const VN_Mesh *mesh); // call it when the display lines are dropped

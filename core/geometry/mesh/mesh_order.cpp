@@ -28,7 +28,7 @@ struct Orderer {
     std::vector<int> partner;             // by side: its partner, or -1
     std::vector<char> visited, reversed;  // by polygon
     std::vector<int> named;               // by corner: the vertex in the result
-    std::vector<int> copies;              // source vertices of the new ones, which are numbered from mesh->nbVertices on
+    std::vector<int> copies;              // sources of the new vertices, which follow mesh->nbVertices
 
     Orderer(const VN_Mesh *source, bool byMost);
     void findCorners();

@@ -25,10 +25,10 @@ struct vn_PolygonCut {
 };
 int vn_findPolygonCut(const VN_Mesh *mesh, int a, int b, vn_PolygonCut *cut); // returns 0 or a vn_EdgeRefusal
 void vn_cutPolygon(VN_Mesh *mesh, const vn_PolygonCut &cut);
-int vn_addEdgeToMesh(VN_Mesh *mesh, int a, int b); // finds the cut and applies it; returns 0 or a vn_EdgeRefusal
+int vn_addEdgeToMesh(VN_Mesh *mesh, int a, int b); // finds the cut and applies it; 0 or a vn_EdgeRefusal
 
 enum vn_PolygonRefusal : int {
-    VN_POLYGON_CLOSED = -1,    // polygons would surround a vertex completely, or do already, with others besides
+    VN_POLYGON_CLOSED = -1,    // polygons would surround a vertex completely, or do so already besides others
     VN_POLYGON_TWO_LOOPS = -2, // the vertices lie on the outer contour and on a hole of the same polygon
     VN_POLYGON_WRONG_WAY = -3  // it would run along an edge in the same direction as its neighbour
 };

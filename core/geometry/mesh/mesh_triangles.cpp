@@ -54,7 +54,7 @@ class Materials
 
     __VN_Material *const *list; // may be null
     int count;
-    std::vector<char> haveTexture; // by material: whether it has a texture besides the model's; empty for a single material
+    std::vector<char> haveTexture; // by material: has a texture besides the model's; empty: a single material
 };
 
 // ---- Edges

@@ -14,7 +14,7 @@
 void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map, bool movesSeam = false);
 void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map, bool movesSeam = false);
 int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map);
-int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point); // its number after a reversal that keeps the seam
+int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point); // after a reversal that keeps the seam
 
 // Like VN_nurbsCrvKnotInsert, but *u becomes the value of the inserted knot
 int vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, int correct, int32_t *map);

@@ -14,7 +14,7 @@
 // and before the start of the second. Each shape is then described with these knots, without changing. Its control
 // points then also define the bridge between the two.
 
-static constexpr double SHORTEST = 0.0001; // least length of the bridge; without one the curve would have a gap
+static constexpr double SHORTEST = 0.0001; // least length of the bridge; without it, there would be a gap
 static constexpr int KEEPS_KNOTS = 2;      // uniformity "NON UNIFORM"
 
 // --- functions for both curves and surfaces

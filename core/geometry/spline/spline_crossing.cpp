@@ -148,7 +148,7 @@ static int insertCrossings(VN_Spline *spline, std::vector<Crossing> crossings)
     std::ranges::sort(crossings, std::greater(), [](const Crossing &c) { return c.segment + double(c.t); });
 
     const int formerCount = spline->nbKey;
-    std::vector<int> added(size_t(formerCount) + 1); // by key: number of new keys in the segment that ends at it
+    std::vector<int> added(size_t(formerCount) + 1); // by key: new keys in the segment that ends at it
     int total = 0;
     {
         const vn_IndexTablesAside aside;

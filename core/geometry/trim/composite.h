@@ -86,7 +86,7 @@ void VN_nurbsSrfHighlightTrimCurve(VN_NurbsSrf *srf, int index, int on, int excl
 // `curves` comes from VN_nurbsTrimRemvPtsOnBorder. 0: failed, the trims are unchanged
 int VN_nurbsNoBorderTrimDelete(VN_NurbsSrf *srf, __VN_NurbsCrv **curves, int index);
 int VN_nurbsProjectedCurveDelete(VN_NurbsSrf *srf, int index); // 0: failed, the curves are unchanged
-void VN_trimCrvToLineUpdate(VN_NurbsCompCrv *composite);       // updates its trim line after points have changed
+void VN_trimCrvToLineUpdate(VN_NurbsCompCrv *composite);       // updates its trim line after points moved
 
 // The reverse: makes one linear curve, and sets `boundary`, from the closed trim line of a new record. 0: no memory
 int vn_convertTrimLineToTrimCrv(VN_NurbsCompCrv *composite);

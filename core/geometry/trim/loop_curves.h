@@ -34,4 +34,4 @@ VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
 // `open` it is included. parts: the number of the curve that leads from each point to the next
 std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool open,
                                             std::vector<int> *parts = nullptr);
-std::vector<VN_Dpoint2D> vn_linePoints(const VN_trimLine &line); // without the last point, which repeats the first
+std::vector<VN_Dpoint2D> vn_linePoints(const VN_trimLine &line); // without the last, which repeats the first

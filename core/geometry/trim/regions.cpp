@@ -25,7 +25,7 @@ enum Region : int { KEPT, CUT, NB_REGIONS, NO_REGION = NB_REGIONS };
 // An edge between two places; `from` is the smaller index
 struct Edge {
     int from, to;
-    std::array<int, NB_REGIONS> times; // number of loops that run in this direction, minus those that run back
+    std::array<int, NB_REGIONS> times; // number of loops in this direction, minus those running back
     int source, part;
 };
 
@@ -98,7 +98,7 @@ class Arrangement
     std::vector<Place> places;
     std::vector<Edge> edges;
     std::vector<Sides> sides;
-    std::array<std::vector<std::vector<int>>, 2> bands; // for x and for y: the edges that extend into each band
+    std::array<std::vector<std::vector<int>>, 2> bands; // for x and y: the edges that extend into each band
 };
 } // namespace
 

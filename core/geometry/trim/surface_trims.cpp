@@ -60,7 +60,7 @@ std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<v
 {
     constexpr vn_CurveStyle STRAIGHT = {2, 1};
     std::vector<vn_Outline> outlines;
-    vn_KnownOutlines none, found; // entries of deleted trims are dropped, since a new trim may get the same address
+    vn_KnownOutlines none, found; // drops entries of deleted trims: a new trim may get the same address
     for (int i = 0; i < srf.noTrims; ++i) {
         const VN_NurbsCompCrv &trim = *srf.trims[i];
         vn_CurveStyle style = STRAIGHT;

@@ -345,7 +345,7 @@ static Points pointsOf(const VN_NurbsSrf &srf, const VN_trimLine &line)
         area += at.u * v - at.v * u;
         at = {at.u + u, at.v + v};
     }
-    const bool isBack = std::fabs(at.u) < SAME && std::fabs(at.v) < SAME; // else the line goes around the surface
+    const bool isBack = std::fabs(at.u) < SAME && std::fabs(at.v) < SAME; // else it goes around the surface
     if (isBack && area < 0)
         std::reverse(points.begin(), points.end());
     return points;

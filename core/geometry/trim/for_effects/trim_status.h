@@ -31,7 +31,7 @@ struct VN_TrimStatus {
     int32_t step;            // = 10
     VN_DblPnt *sourcePoints; // owned, made with VN_malloc
 
-    int16_t dir;                          // 0: the region inside the lines is cut out; else only this region stays
+    int16_t dir;                          // 0: the region inside the lines is cut out; else only it stays
     int32_t numLines;                     // = 1; at most vn_mostTrimLines
     VN_trimLine **lines;                  // owned, room for vn_mostTrimLines; null before vn_trimLineAllocate
     int32_t imageCount[vn_mostTrimLines]; // by line: number of points added by vn_addImageData
@@ -52,7 +52,7 @@ void vn_trimLineAllocate(VN_TrimStatus *status);
 // ---- Remove lines and points; the rest keep their order
 
 void vn_countNumLines(VN_TrimStatus *status);    // removes lines without points
-void vn_removeShortLines(VN_TrimStatus *status); // removes lines with fewer than 3 points, which enclose nothing
+void vn_removeShortLines(VN_TrimStatus *status); // removes lines with fewer than 3 points
 
 // Removes the point after `before`, or the first one if `before` is null. If it was `last`, the point before becomes
 // `last`.
