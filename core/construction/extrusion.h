@@ -35,7 +35,7 @@ struct __VN_ExtrusionData {
     int16_t pathAtPolygons;
     uint64_t madeFrom;      // digest of what the solid was last made from
     int32_t refused;        // 1: the user was told why the solid can't be made
-    int32_t nbSurfaces = 0; // surfaces among the children of a solid of several parts; 0: unknown after loading
+    int32_t nbSurfaces = 0; // among the children of a solid of several parts; 0: not made since loading
     vn_SurfaceNote left = {};
     vn_SurfaceFrame frame = {}; // stored only if set
 };

@@ -18,7 +18,7 @@ struct __VN_Model;
 // Part of the data of the relation
 struct vn_SurfaceFrame {
     int32_t
-        isSet; // 0: the frame is the world, even if there is a common ancestor; so in scenes older than frames
+        isSet; // 0: the frame is the world, even if there is a common ancestor; as in older scenes
     float home[4][4]; // the common ancestor's matrix in the frame; without one, the world's. File key "FRAME"
     int32_t isLoose;  // the frame isn't attached, although there is a common ancestor
 

@@ -13,7 +13,7 @@ inline double vn_nearCurveEnd(double length)
 // Frames along a curve, one for each sample, that turn no more than the curve does (parallel transport). The caller
 // gives the tangents as yAxis, each of unit length or 0 where the curve stands still, and the xAxis of the first frame.
 
-void vn_framesMendTangents(VN_Coordsys *frames, int last); // replaces tangents that are 0; before xAxis is chosen
+void vn_framesMendTangents(VN_Coordsys *frames, int last); // replaces zero tangents; before xAxis is chosen
 
 // closed: the last frame has to match the first one
 void vn_framesCarry(VN_Coordsys *frames, int last, bool closed);

@@ -39,7 +39,7 @@ extern double vn_contourSplitDistance; // = 1.5; a line is split at a point that
 extern double
     vn_contourStraightDistance; // = 0.2; a long line stays straight if all its points are nearer than this
 
-void VN_findDiscontinuity(my_contour *contour, int16_t *marks); // sets marks to 1 at corners; nbPoints + 1 entries
+void VN_findDiscontinuity(my_contour *contour, int16_t *marks); // 1 at corners; nbPoints + 1 entries
 
 // Fits a curve in at least two pieces, which run from mark to mark. It has no keys if all points lie in one place, and
 // is closed if the last point is near the first. The result is also left in VN_cBez

@@ -199,7 +199,7 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals);
 void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon); // -1: all
 void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge);          // from 1; -1: all
 void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex);   // -1: all, -2: those with VN_VERTEX_MARKED
-void vn_meshRenewPolygonNormals(VN_Mesh *mesh); // all, unless they are up to date
+void vn_meshRenewPolygonNormals(VN_Mesh *mesh);                // all, unless they are up to date
 
 // Between these two calls, normals of the whole mesh aren't computed but only noted as missing. So a row of deformers,
 // each of which asks for new normals, has them computed once. In programs that only render, corner normals are not
@@ -219,11 +219,11 @@ void VN_meshFreeList(__VN_MeshListNode **list); // doesn't free the data
 
 // ---- Questions
 
-int VN_meshNbTriangles(VN_Mesh *mesh);        // polygons with fewer than 3 corners count below 0
-int VN_meshPlanar(VN_Mesh *mesh);             // 1: every polygon is exactly flat
-int VN_validMesh(VN_Mesh *mesh, int verbose); // 1: the mesh is sound; verbose prints the fault
-void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre);                    // the centre of the volume
-int VN_meshPolygonCentroid(VN_Mesh *mesh, int polygon, VN_Vector *centre); // 0: no such polygon; centre is 0 then
+int VN_meshNbTriangles(VN_Mesh *mesh);                  // polygons with fewer than 3 corners count below 0
+int VN_meshPlanar(VN_Mesh *mesh);                       // 1: every polygon is exactly flat
+int VN_validMesh(VN_Mesh *mesh, int verbose);           // 1: the mesh is sound; verbose prints the fault
+void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre); // the centre of the volume
+int VN_meshPolygonCentroid(VN_Mesh *mesh, int polygon, VN_Vector *centre); // 0: no such polygon; centre is 0
 void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface);
 
 // scale = 0 leaves out the factors 1/6 of the volume and 1/2 of the surface

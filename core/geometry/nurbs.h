@@ -380,7 +380,7 @@ VN_Spline *VN_nurbsCrv2SplineKeepCP(const __VN_NurbsCrv *curve, VN_SplineType ty
 // Returns the same curve, exactly so up to order 4 and without weights; null above order 4
 VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve);
 __VN_NurbsCrv *VN_nurbsCrvConvertToLinear(const __VN_NurbsCrv *curve); // with noStep samples in each span
-VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf);       // uNoStep and vNoStep samples in each span
+VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf);       // uNoStep and vNoStep samples per span
 
 // Returns a polyline through the display samples, for trimming. Its knots are the parameters of the samples, and the
 // flags of its points mark samples at knots of the curve

@@ -96,7 +96,7 @@ VN_SplineKey *VN_splineKeyAllocate(int count); // zeroed, room for a multiple of
 
 // Copies keys and settings; doesn't free the former keys of `to`
 void VN_splineTransfer(VN_Spline *from, VN_Spline *to);
-void VN_splineTransferPoints(VN_Spline *from, VN_Spline *to); // copies positions and handles; equal key counts
+void VN_splineTransferPoints(VN_Spline *from, VN_Spline *to); // positions and handles; key counts must match
 
 // ---- Keys. If VN_gblIndex is set, these functions write the keys' new numbers into it
 
@@ -144,8 +144,8 @@ void VN_splineUpdateMatrix(VN_Spline *spline);                    // after a cha
 
 // ---- Evaluation. u is clamped to the range of an open curve; a closed one wraps
 
-int VN_splineValue(VN_Spline *spline, float u, VN_Vector *point);               // 0: no keys; the point is 0 0 0 then
-int VN_splineTangent(VN_Spline *spline, float u, VN_Vector *tangent);           // 0: no keys
+int VN_splineValue(VN_Spline *spline, float u, VN_Vector *point);     // 0: no keys; the point is 0 0 0
+int VN_splineTangent(VN_Spline *spline, float u, VN_Vector *tangent); // 0: no keys
 int VN_splineAcceleration(VN_Spline *spline, float u, VN_Vector *acceleration); // 0: no segment
 
 // The first call makes a table of lengths, with 100 samples in each segment.

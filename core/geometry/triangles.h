@@ -67,10 +67,10 @@ struct vn_CutPolygon {
 struct vn_MadeTriangles {
     uint64_t frameState;                                      // vn_meshFrameState of the mesh
     std::vector<int32_t, VN_LargeAllocator<int32_t>> corners; // by render vertex: a corner in the mesh
-    std::vector<vn_CutPolygon> cuts; // of polygons that aren't plain: these may be cut differently when points move
+    std::vector<vn_CutPolygon> cuts; // of polygons that may be cut differently when points move
     bool haveVertexNormals = false;  // result of vn_meshHasVertexNormals
     uint64_t source = 0,
-             looks = 0; // `source` and `looks` identify the caller's arrays. looks 0: the triangles can't follow
+             looks = 0; // both identify the caller's arrays; looks 0: the triangles can't follow
 };
 
 // For a mesh that was only deformed: updates the positions and normals of its render vertices. Returns false, without

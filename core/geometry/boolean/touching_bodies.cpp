@@ -145,7 +145,7 @@ class BodyParter
         std::sort(sides.begin() + first, sides.begin() + last,
                   [](const Side &a, const Side &b) { return a.angle < b.angle; });
 
-        std::vector<Side *> open; // a second round pairs the sides that were left open at the end of the first
+        std::vector<Side *> open; // a second round pairs the sides that the first one left open
         for (int round = 0; round < 2; ++round)
             for (size_t i = first; i < last; ++i) {
                 Side &side = sides[i];

@@ -274,7 +274,7 @@ VN_FaceListEntry *vn_enterRegion(bsp_tree *leaf, csg_face *face,
                                  bsp_tree *node); // takes all faces out of the tree
 void vn_getResultingFaces(bsp_tree *tree, csg_face **head, csg_face **tail); // moves the faces out
 bsp_tree *vn_mergeFaces(bsp_tree *tree,
-                        VN_FaceGroup *group); // inserts the faces of the other solid that lie in regions to be kept
+                        VN_FaceGroup *group); // inserts faces of the other solid in regions to be kept
 bsp_tree *vn_resolveFaces(bsp_tree *tree,
                           bsp_tree *other); // drops the faces of the first solid that the other tree excludes
 

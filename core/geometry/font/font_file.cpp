@@ -278,7 +278,7 @@ static void place(Glyph &glyph, const Placing &to)
 
 Glyph FontFile::compositeGlyph(size_t at, size_t end, Limits &limits) const
 {
-    constexpr int costOfPart = 64; // in points; limits the work if a damaged glyph repeats one part many times
+    constexpr int costOfPart = 64; // in points; limits the work if a damaged glyph repeats a part
 
     Glyph glyph;
     Cursor in{outlines, at, end};

@@ -268,7 +268,7 @@ static Loops withoutBridge(const VN_Mesh *mesh, const VN_Polygon &polygon, int e
         return loops;
     }
 
-    const std::vector<VN_Node> loop = turned(loops[there.loop], there.corner + 1); // the edge is its last side
+    const std::vector<VN_Node> loop = turned(loops[there.loop], there.corner + 1); // last side: the edge
     const size_t split = (back.corner + loop.size() - there.corner - 1) % loop.size();
     std::vector<VN_Node> far(loop.begin(), loop.begin() + ptrdiff_t(split));
     std::vector<VN_Node> near(loop.begin() + ptrdiff_t(split) + 1, loop.end() - 1);

@@ -175,7 +175,7 @@ int vn_meshAppendPolygons(VN_Mesh *mesh, int count);
 // are such polygons
 int VN_meshTagPolygonByVertex(VN_Mesh *mesh, int flags);
 int meshSelectPolygonByVertex(
-    VN_Mesh *mesh); // selects polygons whose vertices are all tagged, besides those selected. 1: there are some
+    VN_Mesh *mesh); // also selects polygons whose vertices are all tagged. 1: there are some
 
 int VN_meshCntList(__VN_MeshListNode **list);
 void VN_meshConcatList(__VN_MeshListNode **list, __VN_MeshListNode *other);
@@ -234,7 +234,7 @@ void VN_meshUpdateTagged(VN_Mesh *mesh); // the same for polygons with VN_POLYGO
 void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags);
 
 void vn_meshNormalsChanged(VN_Mesh *mesh); // like vn_meshChanged, but keeps the state of polygon normals
-VN_Mesh *meshRead(FILE *file); // a new mesh from a text block; if incomplete, what is there
+VN_Mesh *meshRead(FILE *file);             // a new mesh from a text block; if incomplete, what is there
 void VN_meshDumpVertexPolygon(FILE *file, VN_Mesh *mesh); // writes the polygons, as VN_meshDump does
 void VN_meshDumpPolygonVertex(FILE *file, VN_Mesh *mesh); // writes the vertices
 // Like VN_orderMesh, but orients each connected part like most of its polygons, and corners keep their normals

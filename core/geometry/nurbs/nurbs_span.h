@@ -86,9 +86,9 @@ bool vn_nurbsDirCopy(const VN_NurbsDir &from, VN_NurbsDir *to); // also copies t
 // may include the first one
 std::vector<double> vn_nurbsCreases(const VN_NurbsDir &dir);
 double vn_nurbsBeforeCrease(const VN_NurbsDir &dir,
-                            double crease); // a parameter slightly before the crease, for derivatives on that side
+                            double crease); // slightly before the crease, for derivatives on that side
 
-std::vector<double> vn_nurbsSampleParams(const VN_NurbsDir &dir, int64_t steps); // empty: there would be too many
+std::vector<double> vn_nurbsSampleParams(const VN_NurbsDir &dir, int64_t steps); // empty: too many
 
 // The samples of the views. A linear direction needs them only at its knots
 inline std::vector<double> vn_nurbsShownParams(const VN_NurbsDir &dir, int steps)

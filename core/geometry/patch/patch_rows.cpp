@@ -97,7 +97,7 @@ void VN_patchAddRow(VN_Patch *patch, int pick, int direction, int *map)
     const bool alongV = direction != 0;
     const vn_PatchDirection across = patchDirection(patch, alongV), along = patchDirection(patch, !alongV);
     const int linePoints = alongV ? patch->vLinePoints : patch->uLinePoints;
-    const int before = alongV ? patch->uLinePoints * patch->nbULines : 0; // samples of U lines, which come first
+    const int before = alongV ? patch->uLinePoints * patch->nbULines : 0; // of the U lines, which are first
     if (across.segments < 1 || linePoints < 1 || pick < before)
         return;
 

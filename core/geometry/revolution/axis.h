@@ -14,7 +14,7 @@ struct vn_RevolutionAxis {
     VN_Vector end;               // only for a curve: its second point
 
     void rotation(float angle, float matrix[4][4]) const; // angle in radians
-    bool meets(const VN_Vector &point) const;             // whether the point is on the axis, within a tolerance
+    bool meets(const VN_Vector &point) const; // whether the point is on the axis, within a tolerance
 };
 
 // `line` has the first two points of the curve in world space; other kinds don't read it. False: the points coincide,

@@ -84,7 +84,7 @@ vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
     const int columns = int(uSpans.size()), rows = int(vSpans.size());
     points.resize(size_t(columns) * rows * uOrder * vOrder);
     Weighted *out = points.data();
-    std::vector<Weighted> half(size_t(columns) * uOrder * srf.vDir.noPoints); // bezier along u, control along v
+    std::vector<Weighted> half(size_t(columns) * uOrder * srf.vDir.noPoints); // bezier points along u only
     const auto addTo = [](Weighted *sum, double weight, double x, double y, double z, double w) {
         sum->x += weight * x;
         sum->y += weight * y;

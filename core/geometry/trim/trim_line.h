@@ -33,6 +33,6 @@ struct VN_Dpoint2D {
     double u, v;
 };
 
-VN_trimData *vn_trimDataAllocate();                        // a point that belongs to no line yet; null: no memory
+VN_trimData *vn_trimDataAllocate(); // a point that belongs to no line yet; null: no memory
 void vn_trmDataIns(VN_trimLine *line, double u, double v); // inserts a point after `last`; it becomes `last`
 void VN_trmCvrRve(VN_trimLine *line);                      // reverses the line; the bounding box stays

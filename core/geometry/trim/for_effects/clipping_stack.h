@@ -12,7 +12,7 @@ struct vn_ClippingStack {
 };
 
 void vn_writeStack(vn_ClippingStack *entry, VN_Dpoint2D *points, double d1, double d2, double d3, double d4,
-                   int16_t s1, int16_t s2, int16_t s3); // takes ownership of the points and frees the old ones
+                   int16_t s1, int16_t s2, int16_t s3); // takes ownership of the points, frees the old ones
 void vn_readStack(const vn_ClippingStack *entry, double *d1, double *d2, double *d3, double *d4, int16_t *s1,
                   int16_t *s2, int16_t *s3);
 void vn_popStack(vn_ClippingStack *entry); // frees the points
