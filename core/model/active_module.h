@@ -12,4 +12,4 @@ enum VN_ModuleKind : int32_t {
     VN_MODULE_TOOLS,
     VN_MODULE_COUNT
 };
-extern int32_t VN_active; // the running one; after a leave the next one
+extern int32_t VN_active; // the module that runs; while one is left, the module that comes next

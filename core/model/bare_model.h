@@ -2,6 +2,6 @@
 
 struct __VN_Model;
 
-// A copy that has the place of a model and nothing that it owns: a new member of the record that is owned has to be emptied there.
-// It is a null, or a joint; latdep is the caller's
+// A copy of a model's placement without anything that the model owns. If the record gets a new member that is owned,
+// this function has to clear it. The copy is a null or a joint; the caller sets `latdep`
 __VN_Model vn_bareModel(const __VN_Model &model);

@@ -2,10 +2,10 @@
 
 struct __VN_Model;
 
-// The order of models that have one father. Files follow that of their elements.
+// The order of models that have the same father. Scene files keep the order of the elements.
 
-// Nothing unless both have one father
+// Does nothing unless both models have the same father
 void vn_modelPlaceBefore(__VN_Model *model, __VN_Model *brother);
 
-// Brings the elements of all sons into the order of the models
+// Brings the elements of all sons into the order of their models
 void vn_orderSonsOfElement(__VN_Model *father);

@@ -8,23 +8,24 @@
 struct VN_CtrlVertex;
 struct VN_Spline;
 
-// The control points of any geometry: vertices of a mesh, keys of a spline, control points of patches and NURBS.
-// They lie in runs, one for each contour of a face, else a single one; numbers run on over them.
+// The control points of any geometry: vertices of a mesh, keys of a spline, control points of patches and NURBS. They
+// lie in runs: a face has one run for each contour, other geometry a single one. Points are numbered through all runs.
 struct vn_PointRun {
-    char *first;   // position: floats x, y, z, or with `rational` doubles x w, y w, z w, w
+    char *first;   // position of the first point: floats x, y, z, or with `rational` doubles x w, y w, z w, w
     size_t stride; // bytes from one point to the next
     int count;
     bool rational;
-    char *flags; // of the first point; 16 bits, with `rational` 32. null: they have none
+    char *flags; // flags of the first point: 16 bits, with `rational` 32. null: no flags
     size_t flagStride;
 };
 
-// 0: there is no such run, or the kind has no points of its own
+// Returns 0 if there is no such run, or if the kind has no points of its own
 int vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out);
-VN_Spline *vn_splineOfRun(void *geometry, VN_ModelType type, int run); // null: its points are no keys
+VN_Spline *vn_splineOfRun(void *geometry, VN_ModelType type, int run); // null: the points aren't spline keys
 int vn_nbControlPoints(void *geometry, VN_ModelType type);
 
-// The run that holds a point, whose number becomes its place there; -1: no such point
+// Finds the run that holds a point, and turns `index` into the point's place in this run. Returns -1 if there is no
+// such point
 int vn_findPointRun(void *geometry, VN_ModelType type, int *index, vn_PointRun *out);
 
 char *vn_pointAt(const vn_PointRun &run, int place);

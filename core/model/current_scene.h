@@ -3,8 +3,8 @@
 #include "core/model/graflist.h"
 #include "core/system/thread.h"
 
-// The scene that the calling thread works on. Null before the scene API or the application has set one
-// up: models live without a scene too.
+// The scene that the calling thread works on. Null before the scene API or the application has set one up: models can
+// exist without a scene.
 
 inline VN_GrafList *vn_currentGrafList()
 {

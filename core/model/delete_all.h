@@ -1,3 +1,3 @@
 #pragma once
 
-void VN_deleteAll(); // the command that empties the scene: asks first, but not without a screen
+void VN_deleteAll(); // the command that empties the scene. It asks first if there is a screen

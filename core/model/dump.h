@@ -4,9 +4,9 @@
 
 struct __VN_Model;
 
-// What a model holds, as text, for debugging.
+// Prints the contents of models, for debugging.
 
 void VN_modelDump(FILE *file,
-                  __VN_Model *model); // and every model below it: links, transformations, definitions
-void VN_modelDumpTextures(FILE *file, __VN_Model *model, const char *title); // with its materials and theirs
+                  __VN_Model *model); // with all models below: links, transformations, definitions
+void VN_modelDumpTextures(FILE *file, __VN_Model *model, const char *title); // with its materials and their textures
 void nurbsDump(int what); // the NURBS geometry of the selected model

@@ -12,18 +12,18 @@ struct __VN_Material;
 struct __VN_Model;
 struct VN_Mesh;
 
-// What the commands on the selected models have in common: whom they work on, what they ask, and how the scene learns
-// of it.
+// What commands on the selected models have in common: choosing the models, saving them for undo, and bringing the
+// scene up to date.
 
-// With the members of selected branches, or each selection once
+// ALL: with all models of selected branches. ONCE: each selection once
 enum vn_SelectionWalk { VN_WALK_ALL, VN_WALK_ONCE };
 std::vector<__VN_GrafNode *> vn_selectedModels(vn_SelectionWalk walk);
 
 bool vn_modelIsSurface(const __VN_Model *model); // a mesh, patch, face or NURBS surface
 
-void vn_warnUser(const char *text); // stands for as long as it takes to read
+void vn_warnUser(const char *text); // shows a warning in the status line long enough to be read
 
-// One step of the undo history for as long as it lives
+// While an object of this class lives, everything that is saved goes into one step of the undo history
 class vn_HistoryStep
 {
   public:
@@ -35,40 +35,40 @@ class vn_HistoryStep
     int opened;
 };
 
-// For the undo history: the points that the user edits, which are those of an active lattice if the model has one
+// Saves the points that the user edits for undo: those of the active lattice if the model has one
 void vn_savePoints(__VN_GrafNode *node);
 
-// The new model becomes the only selected one of the scene.
+// Adds a new model to the scene and selects it alone.
 __VN_GrafNode *vn_addNewModel(__VN_Model *model);
-// What a command has made of several models stays selected together, though only one could be selected before. It does
-// nothing about fewer than two.
+// Selects all models that a command has made, even if single selection was on. Does nothing for fewer than two models.
 void vn_selectMade(const std::vector<__VN_GrafNode *> &made);
-// Also without the models that they were made of, and the groups by which these were selected. Nothing made: all stays
+// Selects the models that a command has made, and nothing else. If there are none, the selection stays as it is
 void vn_selectOnlyMade(const std::vector<__VN_GrafNode *> &made);
 
-// After its points were changed: deformers, file, envelope
+// To be called after a model's points were changed: brings deformers, bounds and envelope up to date, and marks the
+// model as changed for its file
 void vn_modelIsEdited(__VN_Model *model);
 
-// It is in no scene yet
+// Frees a model that isn't in a scene yet
 struct vn_ModelDisposer {
     void operator()(__VN_Model *model) const;
 };
 using vn_ModelPtr = std::unique_ptr<__VN_Model, vn_ModelDisposer>;
 
-// Makes all definitions of a mesh model anew, or none: make(mesh, data) gives the new one or null. VN_gblIndex follows
-// the first. The step is saved
+// Replaces all definitions of a mesh model, or none: make(mesh, data) returns the new mesh or null. VN_gblIndex gets
+// the new point numbers of the first definition. The change is saved for undo
 using vn_MeshMaker = VN_Mesh *(*)(VN_Mesh *mesh, void *data);
 bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data);
 
-// Changes each definition of a model in the same way, as a step of the undo history. The tables of the new numbers are
-// written for the first, and what hangs on them follows
+// Changes all definitions of a model in the same way, as one step of the undo history. The first definition writes the
+// tables of new point numbers, by which everything that refers to points is brought up to date
 void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change);
 
-// Writes into VN_gblIndex where the old vertices are now, for operations that don't: the nearest new one within
-// `reach`, each once, else -1
+// Writes the new numbers of the old vertices into VN_gblIndex, for operations that don't do so themselves. Each old
+// vertex gets the nearest new vertex within `reach` that isn't taken yet, else -1
 void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, float reach);
 std::vector<VN_Vector> vn_verticesOf(const VN_Mesh *mesh);
 
-void VN_updateDeformation(); // ALL models of the scene, selected or not
+void VN_updateDeformation(); // for ALL models of the scene, selected or not
 
 void vn_inverseSelection();

@@ -17,37 +17,38 @@ struct VN_ElemDict;
 struct VN_Event;
 struct VN_RelDict;
 
-// The objects of a scene as its views show them: a chain of nodes, the object added last in front. One
-// for each scene, and one for its f-curve editor. VN_grafListAdd makes, VN_grafListRemove empties; a
-// removed slot stays dead
+// The objects of a scene as its views show them: a chain of nodes, with the object added last in front. Each scene has
+// one list, and another for its f-curve editor. VN_grafListAdd makes a list and VN_grafListRemove empties it; the index
+// of a removed list isn't used again
 struct VN_GrafList {
-    int32_t multiSelect = 0; // 0 single selection
+    int32_t multiSelect = 0; // 0: single selection
     __VN_GrafNode *first = nullptr;
-    __VN_GrafNode *lastSelected = nullptr; // the node selected last; null it when that node leaves the list
+    __VN_GrafNode *lastSelected = nullptr; // the node selected last; set it to null when that node leaves the list
     int32_t nullDisplay = 1;               // models without geometry show a cross; entry 3 of the Show menu
     __VN_Material *materials = nullptr;    // head of the scene's material chain, linked by their next
     glb_map *mapList = nullptr;            // pictures of the 2D textures
-    // every node by its data, so that VN_findGlData needs no walk; kept by the functions of graflist.cpp
+    // Every node by its data, so that VN_findGlData needs no search; kept up to date by the functions of graflist.cpp
     std::unordered_multimap<const void *, __VN_GrafNode *> byData;
-    // nodes of deleted objects that nobody holds, freed when the scene is emptied: walks may stand on one, elements
-    // name it
+    // Nodes of deleted objects that have no owner. They are freed when the scene is emptied, since loops may still be
+    // at such a node and elements may still point to it
     std::unordered_set<__VN_GrafNode *> left;
 };
 
-// one object as the views show it. Made by VN_graflistAddData, freed by VN_graflistClear, or after
-// unlinking by whoever unlinked it (the undo history keeps deleted ones). data is not owned
+// One object as the views show it. VN_graflistAddData makes nodes and VN_graflistClear frees them. Code that unlinks a
+// node has to free it later (the undo history keeps nodes of deleted objects). `data` isn't owned
 struct __VN_GrafNode {
     VN_GrafType type;
     void *data; // by type, below; on a node in a list only VN_grafnodeSetData changes it
     VN_SelectState selected;
-    int32_t display; // = 2; VN_ShowState; a hidden light is off
-    int32_t nbSub;  // nodes that follow and belong to this one: all descendants of a model; 1 for an interest
+    int32_t display; // = 2; VN_ShowState; a hidden light is switched off
+    int32_t nbSub;  // number of following nodes that belong to this one: all descendants of a model; 1 for an interest
     int32_t colour; // colour index; new nodes VN_grafnodeDefColor() = VN_color1 + VN_select7WM
-    int32_t keyColour; // 1 draw in the key colour; written by VN_sceneKeySetColor
+    int32_t keyColour; // 1: drawn in the key colour; written by VN_sceneKeySetColor
     __VN_GrafNode *next, *prev;
 };
 
-// for (__VN_GrafNode *node : vn_nodes(list)): a null list is empty. The next node is known once the body is done with one
+// for (__VN_GrafNode *node : vn_nodes(list)): a null list counts as empty. The next node is read after the loop's body,
+// so the body may change what follows, but must not free its node
 class vn_NodeRange
 {
   public:
@@ -73,11 +74,11 @@ inline vn_NodeRange vn_nodes(const VN_GrafList *list)
 // Order in the list: a root, then its sub-models depth first; an interest, then its camera or spot
 // light (same data). "The node it belongs to" is found by VN_graflistFindRoot, not stored.
 
-// with the record behind data
+// The comments tell which record `data` points to, for a type and for those just above it without a comment
 enum VN_GrafType : int32_t {
     VN_GRAF_ANY,    // also "none"
-    VN_GRAF_SPLINE, // made by nobody
-    // __VN_Model: a root, and those below it (searches treat the two as one)
+    VN_GRAF_SPLINE, // no function makes such nodes
+    // __VN_Model: a root, and the models below a root (searches treat the two types as one)
     VN_GRAF_MODEL,
     VN_GRAF_SUBMODEL,
     VN_GRAF_CAMERA,
@@ -86,7 +87,7 @@ enum VN_GrafType : int32_t {
     VN_GRAF_SPOT_INTEREST,
     VN_GRAF_POINT, // light; SPOT also for unknown light kinds
     VN_GRAF_FCURVE,
-    VN_GRAF_SCANNER, // fcurve; null: the current-frame line, one a list
+    VN_GRAF_SCANNER, // fcurve; null: the line of the current frame, one in each list
     VN_GRAF_WAVE,
     VN_GRAF_SELECTION,
     VN_GRAF_SCENE, // wave_list_struct, VN_NamedSelection, null
@@ -104,7 +105,7 @@ inline bool vn_graftypeIsModel(VN_GrafType type)
     return type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL;
 }
 
-// not the interest of a spot, though the same light stands behind it
+// False for the interest of a spot light, though its data is the same light
 inline bool vn_graftypeIsLight(VN_GrafType type)
 {
     return type == VN_GRAF_SPOT || type == VN_GRAF_POINT || type == VN_GRAF_INFINITE || type == VN_GRAF_SUN;
@@ -112,144 +113,146 @@ inline bool vn_graftypeIsLight(VN_GrafType type)
 
 enum VN_ShowState : int32_t { VN_SHOW_HIDDEN, VN_SHOW_GHOSTED, VN_SHOW_VISIBLE };
 
-// not; the node alone; member, head of a selected branch. "Selected" is 1 or 3 for
-// VN_grafNodeIsSelected, anything but 0 for drawing and counts by type
+// Not selected; the node alone; member or head of a selected branch. VN_grafNodeIsSelected counts 1 and 3 as selected,
+// drawing and counts by type all but 0
 enum VN_SelectState : int32_t { VN_SELECTED_NOT, VN_SELECTED_NODE, VN_SELECTED_MEMBER, VN_SELECTED_HEAD };
 enum VN_SelectOper : int32_t { VN_SELECT_TOGGLE, VN_SELECT_ON, VN_SELECT_OFF };
 
-// empty until VN_grafListCreate; indexed by VN_ProcData and by views, so indexes are never reused
+// Empty until VN_grafListCreate. VN_ProcData and views hold indexes into it, so indexes are never reused
 extern std::deque<VN_GrafList> VN_grafLists;
 extern int32_t VN_nbGrafLists;
 extern VN_GrafList *VN_scngl;             // f-curve list of the current scene
-extern int32_t VN_uniqueNameFlag;         // = 1; a new object whose name exists gets a new name
+extern int32_t VN_uniqueNameFlag;         // = 1: a new object gets a new name if its name is taken
 extern int32_t vn_schematicNoRefreshFlag; // only VN_schematicNoRefresh writes it
-extern int32_t VN_schemSlideItem; // = 1; a gap in the schematic closes slowly; 0 while many objects go
+extern int32_t VN_schemSlideItem; // = 1: a gap in the schematic closes slowly; 0 while many objects are deleted
 
-void VN_grafListCreate();         // first list, once; also sets grafIndex of VN_procData to 0
-int VN_grafListAdd();             // index of a new empty list, -1 no memory
-int VN_grafListRemove(int index); // 1 emptied, 0 refused: the current list or a wrong index
-int VN_grafListExists(int index); // 1 live
+void VN_grafListCreate();         // makes the first list, once; also sets grafIndex of VN_procData to 0
+int VN_grafListAdd();             // returns the index of a new empty list, -1: no memory
+int VN_grafListRemove(int index); // 1: emptied, 0: refused, for the current list or a wrong index
+int VN_grafListExists(int index); // 1: there is such a list
 
 VN_GrafList *VN_grafListAllocate();       // a list outside the table; delete it after VN_graflistClear
-void VN_graflistClear(VN_GrafList *list); // frees the nodes, not their data; elements forget them
+void VN_graflistClear(VN_GrafList *list); // frees the nodes but not their data; elements no longer point to them
 
-// first new node (camera, spot light: the interest), or null: nothing was added; at the list's head,
-// not its end; a model comes with its subtree; also adds the elements
+// Adds an object at the head of the list, a model with its subtree, and makes the elements too. Returns the first new
+// node (of a camera or spot light: the interest), or null if nothing was added
 __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType type, int select);
 
-// first node holding data, or null; ANY fits all, MODEL and SUBMODEL are one
+// Returns the first node that holds `data`, or null. ANY finds all types, MODEL and SUBMODEL count as one
 __VN_GrafNode *VN_findGlData(VN_GrafList *list, void *data, VN_GrafType type);
-int VN_stateGlData(VN_GrafList *list, void *data); // VN_SelectState of its node, 0 without one
-int VN_graflistSelectData(VN_GrafList *list, void *data, VN_SelectMode mode); // 1 found and selected
+int VN_stateGlData(VN_GrafList *list, void *data); // VN_SelectState of the node that holds `data`, 0 if there is none
+int VN_graflistSelectData(VN_GrafList *list, void *data, VN_SelectMode mode); // 1: found and selected
 
 void VN_grafnodeSetData(VN_GrafList *list, __VN_GrafNode *node, void *data);
 
-// steps, from null to the first; 1 while there is one, then node is null
+// Steps to the next node, from null to the first. Returns 1 while there is one; at the end `node` is null
 int VN_nextGrafnode(VN_GrafList *list, __VN_GrafNode **node);
 
-// the model that it shows, or null
+// The model that the node shows, or null
 inline __VN_Model *vn_grafnodeModel(const __VN_GrafNode *node)
 {
     return vn_graftypeIsModel(node->type) ? static_cast<__VN_Model *>(node->data) : nullptr;
 }
 
-// node of the hierarchy's root; others are their own
+// The node of the hierarchy's root. A node that isn't in a hierarchy is returned itself
 __VN_GrafNode *VN_graflistFindRoot(__VN_GrafNode *node);
 __VN_GrafNode *
-vn_graflistFindParent(__VN_GrafNode *node); // nearest node before it that counts it in nbSub, or null
+vn_graflistFindParent(__VN_GrafNode *node); // the nearest node before it that counts it in nbSub, or null
 
-// what is wrong with the list, null when it is sound: links, counts, order of the hierarchies; for tests
-// and debugging
+// Describes the first fault of the list (links, counts, order of the hierarchies), null if it is sound. For tests and
+// debugging
 const char *VN_graflistFault(const VN_GrafList *list);
 
-// the object's own text, null for kinds without
+// The object's own text, not a copy; null for kinds without a name
 const char *VN_grafnodeGetName(__VN_GrafNode *node);
 
-// models, cameras, waves and named selections; FREES name in any case
+// For models, cameras, waves and named selections. FREES `name` in any case
 void VN_grafnodeChangeName(__VN_GrafNode *node, char *name);
 int VN_grafnodeDefColor(); // colour index of new nodes
 
-// after the model's geometry was exchanged: makes ready what is drawn of it; node not null
+// Prepares the display of a model after its geometry was exchanged; `node` isn't null
 void VN_updateGnFunc(__VN_GrafNode *node);
-void VN_adjustGnFunc(__VN_GrafNode *node); // for the node and its nbSub followers
+void VN_adjustGnFunc(__VN_GrafNode *node); // the same for the node and its nbSub followers
 
-// Objects by name, exactly as written. SUBMODEL asks for all models, any light for all lights, ANY for all
+// Objects by name, exactly as written. SUBMODEL finds all models, any type of light all lights, ANY every object
 
-// 0 another object has it; one that owns the very text given doesn't count
+// Returns 0 if another object has the name. An object that owns the very text given doesn't count
 int graflistCheckUniqueName(VN_GrafList *list, const char *name, VN_GrafType type);
 
-// the model or light, or null; for a camera always the scene's
+// Returns the model or light, or null; for a camera always the scene's camera
 void *VN_itemGetByName(VN_GrafList *list, const char *name, VN_GrafType type);
 __VN_GrafNode *VN_grafnodeGetByName(VN_GrafList *list, const char *name, VN_GrafType type); // no cameras
 
-// after the models were parented; the child's branch comes right behind the parent. select: the parent with
-// its branch
+// To be called after the models were parented: moves the child's branch right behind the parent. select: selects the
+// parent with its branch
 void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNode *child, int select);
 
-// after VN_modelCutFather; the direct parent, not the root: its ancestors are recounted
+// To be called after VN_modelCutFather. `formerParent` is the direct parent, not the root: its ancestors are recounted
 void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *formerParent);
 
-// unlinks and flags the element deleted; the node is then the caller's, its next still readable
+// Unlinks the node and marks its element as deleted. The node then belongs to the caller, and its `next` is still valid
 void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node);
-void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node); // removes it, and nobody has to free it
-void vn_graflistFreeLeft(VN_GrafList *list);         // those that were dropped; no walk may stand on one
-void VN_grafnodeDispose(__VN_GrafNode **node);       // frees object AND node, nulls the pointer
-void VN_grafnodeCutConnections(__VN_GrafNode *node); // animation, channels, constraints, paths, effects
+void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node); // frees the dropped nodes; no loop may be at one
+void vn_graflistFreeLeft(VN_GrafList *list);         // frees dropped nodes; no loop may be at one
+void VN_grafnodeDispose(__VN_GrafNode **node);       // frees object AND node, and sets the pointer to null
+void VN_grafnodeCutConnections(__VN_GrafNode *node); // removes animation, channels, constraints, paths, effects
 
-// With its followers. The undo history keeps the node, or frees it at once: take next before. While
-// VN_historyActive is set it is the caller's, as long as its element names it
+// Deletes the node with its followers. The undo history keeps the node or frees it at once, so read `next` before.
+// While VN_historyActive is set, the node belongs to the caller as long as its element points to it
 void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node);
 
-// The same by the rules of hierarchies: a sub-model is cut first. 0: a model with children stays as a null
+// Like VN_graflistDeleteGrafnode, but by the rules of hierarchies: a sub-model is cut first. deleteBranch 0: a model
+// with children stays as a null
 void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBranch);
 
-// the branch when node is the HEAD of a selected one
+// Deletes the whole branch if `node` is the HEAD of a selected one
 void VN_graflistDeleteSelection(VN_GrafList *list, __VN_GrafNode *node);
 
-// empties the current scene; the default camera's nodes come back hidden
+// Empties the current scene; the nodes of the default camera are made anew, hidden
 void VN_sceneDeleteAllNotInHistory();
-void vn_graflistDeleteAll(VN_GrafList *list); // its part for the list; one step for the undo history
-void VN_schematicNoRefresh(int on);           // 1 suspends the schematic's upkeep, 0 resumes
+void vn_graflistDeleteAll(VN_GrafList *list); // the list's part of emptying a scene; one step of the undo history
+void VN_schematicNoRefresh(int on);           // 1: suspends the schematic's upkeep, 0: resumes it
 
-// single selection drops the node selected before
+// In single selection the node selected before is unselected
 void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode);
 void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node); // with its branch or chain
 void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode);
-void VN_allSelect(VN_Event *unused);      // all nodes shown, current list
-void VN_clearSelection(VN_Event *unused); // current list
-void VN_toggleSelect(VN_Event *unused);   // all nodes shown, one by one, no branch rules
+void VN_allSelect(VN_Event *unused);      // selects all nodes that are shown, in the current list
+void VN_clearSelection(VN_Event *unused); // in the current list
+void VN_toggleSelect(VN_Event *unused);   // for each node that is shown, without the rules of branches
 void VN_graflistUnselectAll(VN_GrafList *list);
 
-// off keeps a lone selected node, else unselects all
+// off: a single selected node stays selected, several are unselected
 void VN_graflistSetMultiSelection(VN_GrafList *list, int on);
-void VN_graflistCheckMulti(); // current list: mode and panel buttons from the number of selected nodes
+void VN_graflistCheckMulti(); // sets mode and panel buttons of the current list by the number of selected nodes
 
 int VN_grafNodeIsSelected(const __VN_GrafNode *node); // states 1 and 3
 
-// of those; first may be null, gets the first one
+// Counts nodes in states 1 and 3. `first` may be null, else it gets the first of them
 int VN_graflistCountSelected(VN_GrafList *list, __VN_GrafNode **first);
 int VN_graflistCountSelHierarchies(VN_GrafList *list); // hierarchies with a selected node
 
-// states 1 to 3; both ANY: all kinds; one kind: type2 ANY, not -1; last, not first, may be null
+// Counts nodes in states 1 to 3. Both types ANY: all kinds. For a single kind type2 is ANY, not -1. `last` gets the
+// last such node, not the first, and may be null
 int VN_graflistTypeCount(VN_GrafList *list, VN_GrafType type1, VN_GrafType type2, __VN_GrafNode **last);
 
-// status text, valid until the next call; prefix may be null
+// Text for the status line, valid until the next call; `prefix` may be null
 const char *VN_selectedString(const char *prefix);
 
-// What is shown. A node counts as selected here in any state but 0
+// What the views show. In these functions a node counts as selected in any state but 0
 void graflistAllVisible(VN_GrafList *list);
-void VN_graflistGhostUnselected(VN_GrafList *list); // visible unselected nodes
+void VN_graflistGhostUnselected(VN_GrafList *list); // for visible unselected nodes
 void VN_graflistGhostHidden(VN_GrafList *list);     // hidden nodes become ghosts
 void VN_graflistUnghostAll(VN_GrafList *list);
-void VN_graflistToggleGhostSelection(VN_GrafList *list); // but for hidden ones
+void VN_graflistToggleGhostSelection(VN_GrafList *list); // except hidden nodes
 void VN_hideGlUnselected(VN_GrafList *list);
-void VN_hideGlGhosted(VN_GrafList *list); // then unselects the selected ones
+void VN_hideGlGhosted(VN_GrafList *list); // and unselects those that were selected
 void VN_unhideGlAll(VN_GrafList *list);
-void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection); // 0: what is hidden is unselected
-void VN_boundGlAll(VN_GrafList *list);                              // models as boxes
+void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection); // 0: unselects the nodes that it hides
+void VN_boundGlAll(VN_GrafList *list);                              // shows models as boxes
 void VN_unboundGlAll(VN_GrafList *list);
 void VN_toggleBoundGlSelected(VN_GrafList *list);
 
-// nodes for elements with isNew 1
+// Makes nodes for elements with isNew 1
 void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_ChapIds *ids, int wholeScene);
 const char *VN_grafnodeTypeString(VN_GrafType kind); // 0 to 20, no range check

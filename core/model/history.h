@@ -13,9 +13,9 @@ struct fcurve;
 struct VN_AttGrpIndex;
 struct VN_ElemIdentity;
 
-// The undo history of the process. A command saves what it is about to change, then changes it; one undo exchanges what
-// was saved with what is there, so the same step can be done again. A command that saves several things makes one step of
-// them:
+// The undo history of the process. A command saves what it is about to change, then changes it. Undo exchanges the
+// saved state with the present one, so that the same step can be redone. A command that saves several things makes one
+// step of them:
 //
 //     const int opened = VN_historyOpenCluster();
 //     VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
@@ -23,17 +23,17 @@ struct VN_ElemIdentity;
 //     if (opened)
 //         VN_historyCloseCluster();
 //
-// The saves answer 1 when they saved something. While the history is off, or a step is replayed, they save nothing; a
-// command goes on all the same.
+// The functions that save return 1 if they saved something. They save nothing while the history is off or replays a
+// step; the command goes on all the same.
 //
-// The steps belong to one scene, in which a command has begun or the history was switched on. What effects do to scenes of
-// their own is never saved.
+// All steps belong to one scene: the one in which a command began or the history was switched on. Changes that effects
+// make to scenes of their own are never saved.
 //
-// The modules' client opens such a step for whatever the user does (vn_historyBeginCommand), and the objects that were
-// made meanwhile go into it by themselves: a command has to save only what it changes of those that were there.
+// For each action of the user the modules' client opens a step (vn_historyBeginCommand). Objects that are made during
+// the step are saved by themselves, so a command only has to save its changes to objects that were there before.
 
-// What of a model's geometry. WITH_CLUSTERS: both in one step, and what joints hold of a skin. Clusters come with the user
-// data of points and polygons
+// Which part of a model's geometry is saved. WITH_CLUSTERS: geometry and clusters in one step, with the points of a
+// skin that joints hold. Clusters are saved with the user data of points and polygons
 enum VN_GeoTarget : int32_t {
     VN_GEOTARGET_GEOMETRY,
     VN_GEOTARGET_WITH_CLUSTERS,
@@ -51,83 +51,88 @@ enum VN_TrsfTarget : int32_t {
 extern int32_t VN_historyActive; // not 0 while a step is replayed or the scene API destroys an element
 
 void VN_historySetActive(int on); // 0: nothing is saved, undone or redone
-int VN_historyOpenCluster();      // until the close all is one step; 0 open already: leave it open
+int VN_historyOpenCluster();      // begins a step that lasts until the close; 0: one is open, don't close it
 int VN_historyCloseCluster();
-int vn_historyClusterIsOpen(); // whoever changes things for a command saves them into its step
+int vn_historyClusterIsOpen(); // 1: a command is under way, and all changes made for it have to be saved into its step
 
-// One choice, button or press of the user: all that comes of it is one step. 0: one is under way, leave it open. `name` is
-// what undo tells, "Parent" or "Surface, Revolution"
+// Begins one action of the user, like a menu choice, a button or a press: all that follows from it is one step. Returns
+// 0 if another one is under way; then don't end it. Undo shows `name` to the user, for example "Parent" or "Surface,
+// Revolution"
 int vn_historyBeginCommand(const char *name);
 void vn_historyEndCommand();
-bool vn_historyTakeBackCommand(); // ends it as if it had never been; false: something stays
-void vn_historyNextStep();     // for dialogs with an "Undo" of their own: what comes now can be undone alone
-void vn_historyForgetUndone(); // what such a dialog took back when it was cancelled can't be done again
-void vn_historySaveDopeZone(); // before the zone goes along with its keys
+bool vn_historyTakeBackCommand(); // ends the command and undoes all it did; false: something couldn't be undone
+void vn_historyNextStep();     // for dialogs with an "Undo" of their own: further changes can be undone alone
+void vn_historyForgetUndone(); // drops what can be redone, for example after the cancel of such a dialog
+void vn_historySaveDopeZone(); // before the zone moves along with its keys
 
-// A better name for the step saved last: "move" of "arm2", or of 3 objects. node null: the name says it all
+// Gives the step saved last a better name: "move" of "arm2", or of 3 objects. node null: `what` is the whole name
 void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count);
-void vn_historyNoteMade(__VN_GrafNode *node); // by the graph list: it is new
+void vn_historyNoteMade(__VN_GrafNode *node); // called by the graph list for each new node
 
-// branch 0: its sons keep their place in the world; compensate 1: so do its points. Of a deformation branch tells which
+// branch 0: the sons keep their place in the world, compensate 1: the model's points do. For curve and surface
+// deformations `branch` chooses between the node's and the branch's
 int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target);
-int vn_modelSaveHistoryPoints(__VN_GrafNode *node); // before they move, and nothing else changes
+int vn_modelSaveHistoryPoints(__VN_GrafNode *node); // for commands that only move points
 int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target);
 
-// cut 0: they are joined. What skins and skeletons are bound to by it, or lose with it, comes along
+// cut 0: the two are joined. Also saves which points joints hold, if parenting binds them or lets them go
 int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut);
 
-// before lattices, curve or surface deformations of a model come, go or are switched, which then come back with their keys
+// Call it before lattices, curve or surface deformations of a model are added, removed or switched. Undo brings them
+// back with their keys
 int vn_modelSaveHistoryDeformers(__VN_GrafNode *node);
 
-int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points its joints hold
+int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points the joints of an envelope hold
 
-// before a model is deleted, alone or with its branch, from a hierarchy with skins: releases it from them, too
+// Call it before a model is deleted, alone or with its branch, from a hierarchy with skins. Also releases the model
+// from the skins
 void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch);
-int vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node); // before a command hides it
+int vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node); // before a command hides the object
 int VN_cameraSaveHistory(__VN_GrafNode *node);
 int VN_lightSaveHistory(__VN_GrafNode *node);
-int vn_waveSaveHistory(__VN_GrafNode *node); // where it is, and its settings
-int VN_fcurveSaveHistory(__VN_Elem *elem);   // the f-curve's own element in ANIMATION
+int vn_waveSaveHistory(__VN_GrafNode *node); // place and settings of a wave
+int VN_fcurveSaveHistory(__VN_Elem *elem);   // `elem` is the f-curve's own element in ANIMATION
 
-// the f-curves that an element has, before some of them go. Not those of paths, shapes, clusters, lattices and waves
+// Saves the f-curves of an element before some of them are deleted, except those of paths, shapes, clusters, lattices
+// and waves
 int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter);
 
-// Called where all such changes pass: it saves only for a command whose step is open
-void vn_modelSaveHistoryMaterials(__VN_Model *model); // before it wears others, or its polygons do
+// These are called by the functions through which all such changes go. They only save while a command is under way
+void vn_modelSaveHistoryMaterials(__VN_Model *model); // before the materials of the model or of its polygons change
 
-void vn_modelSaveHistoryShapes(__VN_Model *model); // before a key comes, changes or goes; once for each step
-void vn_modelSaveHistoryClusters(__VN_Model *model);      // before keys of its clusters go or change
-void vn_modelSaveHistoryLattices(__VN_Model *model);      // before keys of its lattices go or change
-void vn_modelSaveHistoryBlending(__VN_Model *model);      // of its shapes
+void vn_modelSaveHistoryShapes(__VN_Model *model); // before a key is added, changed or removed; once for each step
+void vn_modelSaveHistoryClusters(__VN_Model *model);      // before keys of its clusters are removed or changed
+void vn_modelSaveHistoryLattices(__VN_Model *model);      // before keys of its lattices are removed or changed
+void vn_modelSaveHistoryBlending(__VN_Model *model);      // the way in which its shapes are blended
 void vn_modelSaveHistorySkeleton(
-    __VN_Model *model);                          // before its branch becomes a skeleton, or ceases to be one
-void vn_nselectionSaveHistory(const char *name); // before there is one of that name, or it changes or goes
-void vn_itemSaveHistoryPath(void *item, VN_GrafType type);    // before it gets a path or leaves it
-void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it gets another
-void vn_sceneSaveHistoryName(); // before it gets another, with those that follow from it
+    __VN_Model *model);                          // before the model's branch becomes a skeleton, or is one no more
+void vn_nselectionSaveHistory(const char *name); // before a named selection is made, changed or deleted
+void vn_itemSaveHistoryPath(void *item, VN_GrafType type);    // before the object is put on a path or leaves it
+void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it is renamed
+void vn_sceneSaveHistoryName(); // before the scene is renamed, with the names that contain the scene's
 
-void vn_modelSaveHistoryTextures(__VN_Model *model);          // before it gets others or loses one
-void vn_materialSaveHistoryTextures(__VN_Material *material); // likewise
-int vn_textureSaveHistoryDelete(__VN_LclMap *texture); // 1: it has left the scene, and is the history's
+void vn_modelSaveHistoryTextures(__VN_Model *model);          // before a texture is added or removed
+void vn_materialSaveHistoryTextures(__VN_Material *material); // the same for a material
+int vn_textureSaveHistoryDelete(__VN_LclMap *texture); // 1: the texture has left the scene and belongs to the history
 int vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
 
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
-int vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted
+int vn_materialSaveHistoryDelete(__VN_Material *material); // before the material is deleted; 0: nothing was saved
 void vn_materialSaveHistoryNode(
-    __VN_Material *material); // before it leaves the views alone, as merged ones do
-int vn_waveSaveHistoryDelete(__VN_GrafNode *node);         // before it is deleted
-void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);      // before all else of its deletion
-int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node);     // takes the node; 0: disposed of at once
+    __VN_Material *material); // before only the material's node is removed, as for merged materials
+int vn_waveSaveHistoryDelete(__VN_GrafNode *node);         // before the wave is deleted
+void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);      // before any other part of the deletion
+int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node);     // takes the node over; 0: the node was freed at once
 
-int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after it was added: undo takes it away
+int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after the node was added: undo removes it
 
-int VN_historyUndoRedo(int redo); // 1 a step was replayed
-void vn_historyUndoCommand();     // the user's: the status line tells what was undone
+int VN_historyUndoRedo(int redo); // 1: a step was replayed
+void vn_historyUndoCommand();     // for the user: the status line names the undone step
 void vn_historyRedoCommand();
 void VN_historyDispose();
 void vn_historyEndOfScene(
-    int dictIndex); // it is emptied, loaded or destroyed: its steps go, those of others stay
-void vn_historySetLevels(int levels); // how many steps are kept, at least 1
+    int dictIndex); // the scene is emptied, loaded or destroyed: drops its steps, but not those of another scene
+void vn_historySetLevels(int levels); // number of steps that are kept, at least 1
 int vn_historyLevels();
-int vn_historySteps(); // that can be undone
+int vn_historySteps(); // number of steps that can be undone
 int vn_historyIsActive();

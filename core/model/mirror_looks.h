@@ -4,6 +4,7 @@
 
 struct __VN_Model;
 
-// The geometry of new models and of all below them was mirrored along Z: pictures and solid textures lie there as a mirror shows
-// them, with their keys. Others who wear the same materials keep them as they are; the new models go on sharing theirs
+// To be called for new models whose geometry was mirrored along Z, with all below them: mirrors their pictures and
+// solid textures, with the keys. Other models that share the materials don't change; the new models go on sharing
+// theirs
 void vn_mirrorLooks(std::span<__VN_Model *const> images);

@@ -10,28 +10,28 @@ struct fcurve;
 struct VN_Plane;
 struct VN_Vector;
 
-// What becomes of a number that depends on no other one
+// How a mirror changes a number: each one by itself, as number * factor + offset
 struct vn_MirrorLine {
     float factor = 1, offset = 0;
 
     bool operator==(const vn_MirrorLine &) const = default;
 };
 
-// Such a number of an element, or three
+// One or three numbers of an element, and how a mirror changes them
 struct vn_MirroredValues {
     int attribute;
     float *values;
     std::vector<vn_MirrorLine> lines;
-    float unit = 1; // of keys
+    float unit = 1; // of keys: the number in the record times `unit` is the curve's value
 
     float imageOf(size_t i) const { return values[i] * lines[i].factor + lines[i].offset / unit; }
-    std::array<fcurve *, 3> curvesOf(__VN_Elem *elem) const; // null: none
-    void mirror(__VN_Elem *elem) const;                      // with their keys
+    std::array<fcurve *, 3> curvesOf(__VN_Elem *elem) const; // null: no curve
+    void mirror(__VN_Elem *elem) const;                      // mirrors the values and their keys
 };
 
-// The keys that the image of one model got from its original go behind the plane; plane null: its
-// father is mirrored, too
+// Mirrors the keys that an image got from its original. plane null: the father is mirrored too, so the keys are
+// mirrored along Z in its space
 void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *plane);
 
-// In: a model's turn in the world, and angles near those of its image, which come out
+// `turn` is a model's rotation in the world. `angles` are near those of its mirror image on input, and exact on output
 void vn_mirroredAngles(const float turn[4][4], const VN_Vector &normal, VN_Vector *angles);

@@ -4,9 +4,9 @@
 
 struct VN_Vector;
 
-// 3 is unused, some readers take it as a mesh
+// 3 is unused; some readers treat it as a mesh
 enum VN_ModelType : int32_t {
-    VN_MODELTYPE_WRAPPER = -1, // its children are rendered
+    VN_MODELTYPE_WRAPPER = -1, // only its children are rendered
     VN_MODELTYPE_NULL = 0,     // group, chain root, effector, icon
     VN_MODELTYPE_PATCH,
     VN_MODELTYPE_FACE,
@@ -19,7 +19,7 @@ enum VN_ModelType : int32_t {
     VN_MODELTYPE_NURBS_SURFACE
 };
 
-// what was changed since the model was saved (`changed`) or last drawn (`changedHw`)
+// What has changed since the model was saved (`changed`) or drawn (`changedHw`)
 enum VN_ModelChange : uint32_t {
     VN_CHANGED_NAME = 0x1,
     VN_CHANGED_SCALING = 0x2,
@@ -34,7 +34,7 @@ enum VN_ModelChange : uint32_t {
     VN_CHANGED_AT_START = 0x3e
 };
 
-// marks that one pass leaves on a model for the next
+// Marks by which one pass over the models informs the next
 enum VN_ModelMark : uint32_t {
     VN_MARK_BOUNDED = 0x1,           // its box and radii were computed
     VN_MARK_SKELETON_CHANGED = 0x2,  // skeleton root: change marks are ready
@@ -42,25 +42,25 @@ enum VN_ModelMark : uint32_t {
     VN_MARK_INSTANCE_VISITED = 0x20,
     VN_MARK_SHARES_GEOMETRY = 0x40, // expansion of an instance: the geometry belongs to the master
     VN_MARK_EXPANDING = 0x200,
-    VN_MARK_COMPENSATED = 0x2000,    // its father's change is being taken back
+    VN_MARK_COMPENSATED = 0x2000,    // keeps its place while its father is transformed
     VN_MARK_SKELETON_MOVED = 0x4000, // skeleton node moved since the last envelope update
-    VN_MARK_UPDATING = 0x8000,       // its global values are being computed, or those below it
-    VN_MARK_RELEASED = 0x10000,      // deleted: counted by its materials as a deleted user
-    VN_MARK_INSIDE_MOVED = 0x20000,  // its sons don't stand in its space as they did
-    VN_MARK_LOOP_TOLD = 0x40000,     // an instance inside its own master, of which the user was told
-    VN_MARK_REBUILT = 0x80000        // made anew from others, and not turned round since (VN_REL_INVERTED_MODEL)
+    VN_MARK_UPDATING = 0x8000,       // its global values, or those of models below, are being computed
+    VN_MARK_RELEASED = 0x10000,      // deleted: its materials count it as a deleted user
+    VN_MARK_INSIDE_MOVED = 0x20000,  // its own space has moved against its sons
+    VN_MARK_LOOP_TOLD = 0x40000,     // an instance inside its own master, which was already reported to the user
+    VN_MARK_REBUILT = 0x80000        // made anew from other models, and not inverted since (VN_REL_INVERTED_MODEL)
 };
 
 enum VN_GeomType : int32_t {
-    QLN_GEOM_ORIGINAL, // rest geometry: orgdef, else data
-    QLN_GEOM_SHAPE,    // the shape at an index; VN_modelGetData takes it from 1, QLN_modelGetData from 0
+    QLN_GEOM_ORIGINAL, // undeformed geometry: orgdef, else data
+    QLN_GEOM_SHAPE,    // one shape; VN_modelGetData counts shapes from 1, QLN_modelGetData from 0
     QLN_GEOM_CURRENT   // definition
 };
 
-// 3, a skeleton chain, only inside VN_selectGrafnode
+// 3, a skeleton chain, occurs only inside VN_selectGrafnode
 enum VN_SelectMode : int32_t { VN_SELECT_NODE, VN_SELECT_BRANCH, VN_SELECT_TREE };
 
-// What an interactive transformation may do; BOTH: both are allowed
+// Which coordinate systems an interactive transformation may use; BOTH: either one
 enum VN_TransfoRefMode : int32_t { VN_TRANSFOREF_LOCAL, VN_TRANSFOREF_GLOBAL, VN_TRANSFOREF_BOTH };
 enum VN_TransfoHierMode : int32_t { VN_TRANSFOHIER_NODE, VN_TRANSFOHIER_BRANCH, VN_TRANSFOHIER_BOTH };
 enum VN_TransfoManipMode : int32_t { VN_TRANSFOMANIP_OBJECT, VN_TRANSFOMANIP_CENTRE, VN_TRANSFOMANIP_BOTH };
@@ -68,7 +68,7 @@ enum VN_TransfoManipMode : int32_t { VN_TRANSFOMANIP_OBJECT, VN_TRANSFOMANIP_CEN
 // Along which axes something is transformed
 enum VN_GroupType : int32_t { VN_GROUPTYPE_ALL, VN_GROUPTYPE_X, VN_GROUPTYPE_Y, VN_GROUPTYPE_Z };
 
-// places in the rows of the mode box: scaling; rotation; translation; target
+// Buttons in the rows of the mode box: scaling; rotation; translation; target
 enum VN_ManipMode : int32_t {
     VN_MANIP_XYZ = 0,
     VN_MANIP_UNI,
@@ -87,18 +87,18 @@ enum VN_ManipMode : int32_t {
     VN_MANIP_POL
 };
 
-// any other value is local. Not VN_Coordsys, the curve frame of spline.h
+// Any other value counts as local. Not to be confused with VN_Coordsys, the curve frame of spline.h
 enum VN_CoordSys : int32_t { QLN_COORDSYS_LOCAL, QLN_COORDSYS_GLOBAL };
 
-// a node's display state; any other value is hidden
+// Display state of a node; any other value counts as hidden
 enum VN_LineType : int32_t { VN_LINETYPE_HIDDEN, VN_LINETYPE_SHOWN = 2 };
 
-// the caller's, filled by VN_edGetCtrlVertex
+// Owned by the caller, filled by VN_edGetCtrlVertex
 struct VN_CtrlVertex {
     double x, y, z; // divided by the weight
     double w;       // = 1
     uint32_t flags; // of the NURBS control point
 };
 
-// point traversal; the point lives for the call
+// Called for each point; `world` is valid only during the call
 using VN_PointFunc = void (*)(VN_Vector *world, int index, void **userData);

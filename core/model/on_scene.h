@@ -2,7 +2,8 @@
 
 #include "core/system/thread.h"
 
-// The thread works on another scene until the end of the block. The globals stay those of the one in the views
+// The calling thread works on another scene until the end of the block. Global variables still belong to the scene in
+// the views
 class vn_OnScene
 {
   public:

@@ -3,14 +3,15 @@
 struct VN_GrafList;
 struct __VN_GrafNode;
 
-// Fathers and sons among the objects of the scene: models, nodes and elements together. The undo history knows of it.
+// Parenting objects of the scene: models, nodes and elements together. It can be undone.
 
-// The child keeps its place
+// The child keeps its place in the world if VN_hrchCpst is set
 void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selectFather);
 
-// After many have joined him one by one: the father is selected with all below him, in a chain alone
+// To be called after many children were added one by one: selects the father with its branch, but a part of a chain
+// alone
 void vn_graflistSelectFather(VN_GrafList *list, __VN_GrafNode *father);
 
-// A new object joins its father where it stands, whether or not what the user parents keeps its place
+// Gives a new object a father. The object always keeps its place in the world, whatever VN_hrchCpst says
 void vn_modelJoinInPlace(__VN_GrafNode *father, __VN_GrafNode *child);
-void vn_modelCutFromFather(__VN_GrafNode *node); // the reverse; VN_modelCut asks first
+void vn_modelCutFromFather(__VN_GrafNode *node); // cuts without a check; VN_modelCut checks first

@@ -8,7 +8,7 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-// Places, turns and scales, as a model does in the world. In products the first acts first
+// Translation, rotation and scaling, as the matrix of a model in the world. In a product the left factor acts first
 struct vn_PlacementMatrix {
     float m[4][4];
 
@@ -47,7 +47,7 @@ struct vn_PlacementMatrix {
     void setRow(int i, VN_Vector v) { std::copy_n(&v.x, 3, m[i]); }
     float size() const { return std::max({length(row(0)), length(row(1)), length(row(2))}); }
 
-    // Scales along the axes, and moves
+    // Whether the matrix only scales along the axes and translates
     bool isAlongAxes() const
     {
         float off = 0;
@@ -66,7 +66,7 @@ struct vn_PlacementMatrix {
         return true;
     }
 
-    // How much larger it makes everything; 0: some ways more than others
+    // The factor by which it scales everything; 0: it differs between directions
     float uniformSize() const
     {
         const float whole = size();

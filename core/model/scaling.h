@@ -2,8 +2,8 @@
 
 #include "core/system/vector.h"
 
-// Scalings are multiplied and divided axis by axis. A scaling never reaches zero, which no matrix could
-// take back: below the floor it counts as the floor, with its own sign.
+// Scalings are multiplied and divided axis by axis. A scaling never reaches zero, since no matrix could undo that: a
+// value below the floor counts as the floor, with its own sign.
 
 inline float vn_keepFromZero(float value, float floor)
 {

@@ -1,12 +1,12 @@
 #pragma once
 
-// Whether the scene that the calling thread works on is whole. What the sanitized build finds out here, a release would
-// pay for later and somewhere else.
+// Checks the scene that the calling thread works on. Faults that the sanitized build finds here would otherwise show up
+// much later and elsewhere.
 
-// The first fault of its dictionary, its graph list, the hierarchies, meshes and NURBS of its models, in words that last
-// until the next call. Null: there is none, or no scene
+// Describes the first fault of the dictionary, the graph list, or the hierarchies, meshes and NURBS of models. The text
+// is valid until the next call. Null: there is no fault, or no scene
 const char *vn_sceneFault();
 
-// Ends each command that changes what a scene consists of and, with `all`, each load. In the sanitized build a fault
-// ends the process there. Large scenes are looked at more rarely, and their large meshes only with `all`
+// To be called at the end of each command that adds or removes parts of a scene and, with `all`, of each load. In the
+// sanitized build a fault ends the process. Large scenes are checked less often, and their large meshes only with `all`
 void vn_checkScene(int all = 0);

@@ -10,62 +10,64 @@ struct __VN_Grafport;
 struct VN_ElemDict;
 struct VN_GrafList;
 
-// The schematic view shows the scene as a graph: a box for each element, lines for their relations, hierarchies as
-// trees that can be folded.
+// The schematic view shows the scene as a graph: a box for each element, lines for relations, and hierarchies as trees
+// that can be folded.
 
-void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict); // after structural edits
+void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict); // to be called after the structure of the scene has changed
 
-// What changes of the scene mean for the places of boxes is put off until they are needed: call it before you read them.
+// Changes of the scene move boxes only when their places are needed. Call this function before reading them.
 void vn_schematicSettle();
 
-// The user clicked at that box: it stays under the pointer when others need more room, or less, until the next one is clicked
+// To be called when the user clicks a box: the box stays under the pointer while others need more or less room, until
+// another box is clicked
 void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem);
-// It is hung elsewhere, and the next click is meant for another one.
+// To be called when an element gets another place in the graph: its box no longer has to stay under the pointer.
 void vn_schematicLetGo(const __VN_Elem *elem);
-// The user does something there. Outside of that view it isn't about the box.
+// To be called for each action of the user. Outside of the view with the clicked box, the action isn't about that box,
+// which then no longer has to stay under the pointer.
 void vn_schematicPointerAt(int x, int y);
-bool vn_schematicHolds(); // there is one
+bool vn_schematicHolds(); // whether a clicked box has to stay under the pointer
 
-// places loaded elements; 0 keeps stored positions
+// Gives loaded elements a place; relayout 0: stored positions stay
 void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout);
-void vn_schematicPlaceMade(VN_ElemDict *dict); // while nobody looked; before a save
-void VN_schematicAdjustNewNode(VN_GrafList *list, __VN_GrafNode *node); // places a new one
+void vn_schematicPlaceMade(VN_ElemDict *dict); // before a save, if the schematic was suspended
+void VN_schematicAdjustNewNode(VN_GrafList *list, __VN_GrafNode *node); // gives a new element its place
 
 enum VN_SchematicOperation : int32_t {
-    VN_SCHEMATIC_COLLAPSE = 10, // what hangs under the element is hidden
+    VN_SCHEMATIC_COLLAPSE = 10, // hides all that hangs under the element
     VN_SCHEMATIC_EXPAND = 11,
     VN_SCHEMATIC_LINKED = 20, // after a link
     VN_SCHEMATIC_CUT = 22     // after a cut
 };
 
-// The element's tree is laid out again, and those beside it make room. What is cut off goes beside all others, as new ones do;
-// where it was, all stay. operation: VN_SchematicOperation. view: where the user asked for it, or null. 0: nothing is
-// hidden or shown by it
+// Lays out the element's tree again and moves the trees beside it. A tree that is cut off is placed beside all others,
+// like a new one, and its former tree stays as it is. operation: VN_SchematicOperation. view: the view in which the
+// user asked for it, or null. Returns 0 if nothing was hidden or shown
 int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                               int operation);
 
-// Other kinds are shown in the view, and take room: all trees are laid out again.
+// Changes which kinds of elements the view shows. All trees are laid out again, since they need other room.
 void vn_schematicShowKinds(VN_ElemDict *dict, int shownKinds);
 
-// Before a tree goes those beside it close up. slides: the user may see it. For an element that hangs in a tree, or null,
-// nothing happens
+// To be called before a tree is removed: the trees beside it close the gap. slides: moves them slowly if the user can
+// see it. Does nothing for null or for an element that hangs in a tree
 void vn_schematicLeave(__VN_Elem *root, int slides);
 
-// Where all boxes stand, and which branches are folded: the undo history keeps it. Empty while nobody sees them
+// The places of all boxes and which branches are folded, for the undo history. Empty while the schematic is suspended
 struct vn_SchematicPlace {
     int32_t chapter, elem;
-    void *object; // materials and textures come back as other elements
+    void *object; // the object itself, since undo gives materials and textures new elements
     float x, y, width, box[4];
     int32_t hidden, flags;
-    std::string prefix, name; // of animation files and named selections, which are made anew
+    std::string prefix, name; // of animation files and named selections, which undo makes anew
 };
 struct vn_SchematicPlaces {
     std::vector<vn_SchematicPlace> boxes;
-    float followedX = 0, followedY = 0; // how far views have gone along with what was held
+    float followedX = 0, followedY = 0; // how far views were moved in all to keep clicked boxes under the pointer
 };
 vn_SchematicPlaces vn_schematicPlaces();
-void vn_schematicSetPlaces(const vn_SchematicPlaces &places); // the view goes back along with them
+void vn_schematicSetPlaces(const vn_SchematicPlaces &places); // also moves the views back
 void VN_schemSetDefaultColor(__VN_GrafNode *node);
-bool vn_hasDefaultColour(const __VN_GrafNode *node); // the one that marks its kind
+bool vn_hasDefaultColour(const __VN_GrafNode *node); // the colour that marks its kind
 
-extern bool vn_schematicInOutlines; // while trees slide aside there is no time for more
+extern bool vn_schematicInOutlines; // set while trees slide aside: views draw only outlines, to be fast enough

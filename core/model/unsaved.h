@@ -1,8 +1,8 @@
 #pragma once
 
-// Whether there is work that no file holds yet: a save would write something else than the scene's files say.
+// Whether the scene has unsaved work: a save would write something else than its files contain.
 
-void vn_noteAllSaved();    // as the current scene is now, it was loaded, or is empty
-void vn_noteSave();        // all of it that had to be written was written
-void vn_noteUnsavedWork(); // whatever it is compared with
+void vn_noteAllSaved();    // the scene is as it was loaded, or empty
+void vn_noteSave();        // a save has written all changes
+void vn_noteUnsavedWork(); // there is unsaved work, whatever a comparison would say
 bool vn_hasUnsavedWork();

@@ -24,19 +24,19 @@ struct VN_SprdSetup;
 struct VN_VantWindow;
 struct VN_Vector;
 
-// Views: the windows in which the scene, its f-curves, the schematic, the dope sheet or a spreadsheet are seen. The
-// screen layout has four; hosts and renderers have none, and every walk over them must bear that.
+// Views: the windows that show the scene, its f-curves, the schematic, the dope sheet or a spreadsheet. The screen
+// layout has four. Hosts and renderers have none, so every loop over the views has to work without any.
 //
-// One place draws them, once, before the program waits for the next event, in dialogs, too. It finds out by itself what a
-// command of a module has changed. Who changes something in a dialog asks for a new drawing (core/editor_calls.h), which
-// comes when it waits:
+// All views are drawn in one place, once, before the program waits for the next event; this is also so in dialogs.
+// Changes that a command of a module has made are found automatically. Dialogs ask for a new drawing after a change
+// (core/editor_calls.h), and get it when they wait for the next event:
 //
 //     vn_refreshAll();                                  // objects have changed
 //     vn_refreshSelected();                             // only the selected ones
 //     vn_refreshViews();                              // cameras too: with grid and axes
-//     vn_refreshNow();                                   // who plays frames doesn't wait
+//     vn_refreshNow();                                   // draws at once, for playing frames
 //
-// What is drawn into one view besides:
+// To draw something else into one view:
 //
 //     VN_windowSet(VN_DRAWING_BOTH, view);               // into both buffers, so that it is seen at once
 //     VN_setGrafport(view);                              // coordinates are the world's now
@@ -44,15 +44,15 @@ struct VN_Vector;
 //     VN_unsetGrafport();
 //     VN_windowUnset();
 //
-// Points of the world become pixels of the screen by the screenMatrix of the view's camera, as it was last drawn.
+// The screenMatrix of the view's camera converts points of the world to pixels of the screen, as they were last drawn.
 
-// saved and restored as one
+// All fields are saved and restored together
 struct VN_DepthCue {
     int32_t dcAntialias;
     int32_t dcReference;            // = 1; 0 selected models, 1 all, 2 the camera's range
-    int32_t dcNear, dcFar;          // = -1; z values, -1 not computed
-    float dcClipNear, dcClipFar;    // camera distances they belong to
-    int32_t dcRed, dcGreen, dcBlue; // to 255
+    int32_t dcNear, dcFar;          // = -1; z values; -1: not computed yet
+    float dcClipNear, dcClipFar;    // the camera's clipping distances for which dcNear and dcFar were computed
+    int32_t dcRed, dcGreen, dcBlue; // 0 to 255
 };
 
 struct VN_Ghost {
@@ -69,23 +69,22 @@ struct VN_Ghost {
     } ghStatic[20]; // colours 0 to 1
 };
 
-// one view of the screen layout. The layout reader makes the four of VN_template
+// One view of the screen layout. The layout reader makes the four views in VN_template
 struct __VN_Grafport {
     char *name; // title, owned
-    // 1000 bottom left (log letter C), 1001 top left (A), 1002 bottom right (D), 1003 top right (B),
-    // -1 not placed
+    // 1000 bottom left (C in the log), 1001 top left (A), 1002 bottom right (D), 1003 top right (B), -1 not placed
     int32_t position;
     int32_t visible;
-    int32_t hilite; // at most one view
+    int32_t hilite; // highlighted; at most one view is
     int32_t active; // 0: refreshes skip it
     int32_t zoomed; // fills the view area
     VN_Grafsize sizeMode;
     VN_Irect frame; // in the system window, title bar included
-    // drawing area without title bar and shown rulers; in a dope sheet the key area;
+    // Drawing area without the title bar and visible rulers; in a dope sheet the area of the keys. Read it with
     // VN_getWindowViewport
     VN_Irect viewport;
-    VN_Irect viewportCopy; // area of the draw-over picture
-    VN_Camera *camera;     // of the current slot; its view type is the kind of the view
+    VN_Irect viewportCopy; // area of the picture behind the drawing
+    VN_Camera *camera;     // that of the current slot; its view type is the kind of the view
     VN_VantWindow *slots;  // owned, nine
     VN_GridDef *grid;
     VN_Ruler *vertRuler, *horizRuler;
@@ -94,9 +93,9 @@ struct __VN_Grafport {
     VN_GraphicProps *gprops; // those of the current slot
     int32_t grafList;        // index in VN_grafLists; outside 0 .. VN_nbGrafLists - 1: shows no list
     VN_PickProjection *pickProjection; // owned
-    int32_t glWindow;                  // = -1; own GL window; -1: draws in VN_sysid
+    int32_t glWindow;                  // = -1: draws in VN_sysid; else the view's own GL window
     int32_t bufferMode;                // = 2; 1 single-buffered, 3 and 5 double-buffered RGB, 2 closed
-    __VN_Menu *cameraMenu, *displayMenu, *schematicMenu, *sprdMenu; // owned; read in this order
+    __VN_Menu *cameraMenu, *displayMenu, *schematicMenu, *sprdMenu; // owned; setup files have them in this order
     int32_t prevSlot;                                               // = 6; slot shown before
     VN_DisplayType displayType;
     VN_DisplayType altDisplayType; // = 1; the middle button switches to it
@@ -109,8 +108,8 @@ struct __VN_Grafport {
     __VN_Scrollbar *scrollbars[2]; // vertical, horizontal; owned
 };
 
-// camera slot, one for each kind of view; all it points to is owned. Setting a view's camera means
-// this one too
+// A camera slot, one for each kind of view; it owns what its members point to. Code that sets the camera of a view must
+// set it here too
 struct VN_VantWindow {
     VN_Camera *camera;
     VN_GridDef *grid;
@@ -120,7 +119,7 @@ struct VN_VantWindow {
     VN_GraphicProps *gprops;
     VN_Grafsize sizeMode;                       // 1 for slots 5 and 8
     VN_DisplayType displayType, altDisplayType; // = 0, 1
-    // copied whole to and from the view; its pointers are the VIEW's, never freed from here
+    // Copied as a whole from and to the view. Its pointers belong to the VIEW and are never freed from here
     VN_RotoSettings rotoSettings;
 };
 
@@ -128,7 +127,7 @@ struct VN_VantWindow {
 // chosen axis (2009), 5 f-curves (2004), 6 schematic (2007), 7 dope sheet (2008), 8 spreadsheet
 // (2010). 2000 to 2003 and 2009 show the scene.
 
-// In brackets the keys of the setup file
+// The keys of the setup file stand in brackets
 struct VN_GridDef {
     int32_t showGrid, showAxis, showRulers, showField; // (GRID_, AXIS_, RULER_, FIELD_VISIBLE)
     int32_t snap[3];                                   // x, y, z (X_, Y_, Z_AXIS_LOCK)
@@ -183,9 +182,10 @@ enum : int32_t {
     VN_REFRESH_OVERLAY = 0x40  // only
 };
 
-extern __VN_Grafport *VN_mdlPers; // the one in the upper right corner, in perspective at first
+extern __VN_Grafport *VN_mdlPers; // the view in the upper right corner, which starts in perspective
 
 // ---- Displays ----
 
-// A view or dialog has an RGB window; dialogs draw in RGB. Dialogs set them for their run and put the old value back
+// Whether a view or dialog has an RGB window, and whether the program draws in RGB. A dialog sets both while it runs
+// and then restores the old values
 extern int32_t VN_rgbActive, VN_rgbmode;

@@ -9,33 +9,34 @@
 struct __VN_LclMap;
 struct __VN_Material;
 
-// What is shown of a model's surface, as vertex arrays in its own space. VN_modelGlist (display_triangles.h) makes it from the
-// triangles that the renderer takes, and it stays for all pictures until shape, materials or textures are others.
+// The surface that views show of a model, as vertex arrays in the model's own space. VN_modelGlist
+// (display_triangles.h) makes them from the renderer's triangles. They are kept until shape, materials or textures
+// change.
 struct VN_Tmesh {
-    // What the arrays of a part are made of
+    // The data from which the arrays of a part are made
     struct Rows {
         std::vector<gl::Arrays::Vertex, VN_LargeAllocator<gl::Arrays::Vertex>> vertices;
         std::vector<uint32_t, VN_LargeAllocator<uint32_t>> corners;
         gl::Arrays arrays;
     };
 
-    // Triangles that are drawn alike
+    // Triangles with the same material and texture
     struct Part {
         const __VN_Material *material;
-        __VN_LclMap *texture; // the one that is seen, of material or model; null: none
+        __VN_LclMap *texture; // the texture that is shown, of the material or the model; null: none
         std::shared_ptr<const gl::Arrays> arrays;
-        Rows *rows; // which `arrays` keeps
+        Rows *rows; // owned by `arrays`
     };
 
-    // In materials and textures of its own, or in those that an instance gives it
+    // The surface with the model's own materials and textures, or with those of an instance
     struct Look {
-        uint64_t madeFrom; // besides the shape
+        uint64_t madeFrom; // state of materials and textures; the shape's is in VN_Tmesh
         std::vector<Part> parts;
-        std::vector<int32_t> places = {}; // of a mesh that has changed somewhere: vn_renewDisplayParts
+        std::vector<int32_t> places = {}; // for meshes that are edited in places: vn_renewDisplayParts
     };
 
     uint64_t shape = 0;                     // vn_shapeState (core/matter/render/rendertri.h)
-    uint64_t meshState = 0;                 // vn_meshState of a mesh, then
-    std::vector<Look> looks;                // the present one first
-    std::shared_ptr<const int32_t> drawing; // recorded (gl_layer.h); null: none
+    uint64_t meshState = 0;                 // vn_meshState of a mesh at that time
+    std::vector<Look> looks;                // the one in use first
+    std::shared_ptr<const int32_t> drawing; // recorded drawing commands (gl_layer.h); null: none
 };

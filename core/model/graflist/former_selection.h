@@ -7,12 +7,12 @@ enum VN_SelectState : int32_t;
 struct __VN_GrafNode;
 struct VN_GrafList;
 
-// What was selected in the current scene when this was made, for who selects something else for a while
+// Keeps the selection of the current scene, for code that changes it for a while
 class vn_FormerSelection
 {
   public:
     vn_FormerSelection();
-    void restore() const; // without what has gone since; nothing is drawn
+    void restore() const; // skips nodes that were deleted since; draws nothing
 
   private:
     VN_GrafList *list;

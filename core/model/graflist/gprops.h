@@ -9,16 +9,16 @@ struct VN_Camera;
 struct VN_GpropsGbl;
 struct VN_TxtCacheEntry;
 
-// how a drawing looks. One for each camera slot of each view
+// Settings for drawing a view. Each camera slot of each view has a record
 struct VN_GraphicProps {
     int32_t icons; // overlays, grid and axis on
     int32_t antialias;
     int32_t showGmatte;
-    // = 4; bits: 4 wire, 8 shaded, 0x10 textured, 0x20 normals, 0x80 matte (with 8), 0x1000 by
-    // element; derived anew at every draw
+    // = 4; bits: 4 wire, 8 shaded, 0x10 textured, 0x20 normals, 0x80 matte (with 8), 0x1000 by element; computed anew
+    // for each drawing
     int32_t dispType;
     int32_t anti_lev; // = 1
-    int32_t optimize; // what do_optimize leaves out: 0 nothing, 1 textures, 2 shading
+    int32_t optimize; // what is left out while do_optimize is set: 0 nothing, 1 textures, 2 shading
     struct {
         int32_t active, selected, video;
     } texture; // = 0, 1, 0; selected: only on selected models
@@ -29,7 +29,7 @@ struct VN_GraphicProps {
     float eyeSeparation; // = 0.5
     VN_Camera *camera;   // not owned
     int32_t headLight;
-    int (*stopFct)();          // = VN_stopFunction; not 0 ends a long draw with status 97; may be null
+    int (*stopFct)();          // = VN_stopFunction; may be null. Not 0: a long draw ends with status 97
     VN_GpropsGbl *glbVar;      // = &VN_GPROPS; not owned
     int32_t useHiddenForMatte; // 1 when VN_OVERLOAD_HIDDEN is set
     int32_t inViewer;
@@ -46,55 +46,57 @@ struct VN_GraphicProps {
     int32_t paintMode;
 };
 
-// What draws answer; further ones are 9 and 23 no model, 16 bad mode, 99 no camera
+// Status codes of drawing functions; further ones are 9 and 23 no model, 16 bad mode, 99 no camera
 enum VN_DrawAnswer : int32_t {
     VN_DRAW_DONE = 0,
     VN_DRAW_STOPPED = 97,
-    VN_DRAW_NO_PICTURE = 98 // of a texture
+    VN_DRAW_NO_PICTURE = 98 // a texture has no picture
 };
 
-// state shared by all that point to it. In brackets the keys of SHADE_SETUP_GLB
+// State shared by all records that point to it. The keys of SHADE_SETUP_GLB stand in brackets
 struct VN_GpropsGbl {
     int32_t blending;           // 0 modulate, 1 decal (BLENDING)
     int32_t tiling;             // (REPEAT)
     int32_t patch_lod;          // (LOD)
-    int32_t curMatId, curTxtId; // = -1; bound in GL; 1 is the video texture
+    int32_t curMatId, curTxtId; // = -1; those that are bound in GL; texture 1 is the video texture
     int32_t do_optimize;        // 1 while an interactive command runs
     int32_t glbTextures;        // = 1; models' own 2D textures (TXT_DPY_GLOBAL)
     int32_t lclTextures;        // = 1; materials' textures (TXT_DPY_LOCAL)
-    int32_t lclOverGlobal;      // = 1; (TXT_DPY_PREC)
+    int32_t lclOverGlobal;      // = 1; materials' textures cover those of models (TXT_DPY_PREC)
     int32_t lclCurrentOnly;     // (TXT_DPY_LOCAL_MODE)
-    __VN_LclMap *topTexture;    // null; shown wherever it lies, in place of others there
+    __VN_LclMap *topTexture;    // a texture that is shown in place of others wherever it lies; null: none
     int32_t wireBgOn;
-    VN_RGBA wireBg;              // VN_gpropsSetWireBackground
+    VN_RGBA wireBg;              // set by VN_gpropsSetWireBackground
     const int16_t (*palette)[3]; // interface colours, 0 to 255; not owned
 };
-extern VN_GpropsGbl VN_GPROPS;             // all views
+extern VN_GpropsGbl VN_GPROPS;             // shared by all views
 extern const VN_GpropsGbl VN_gpropsGblDef; // the defaults
 extern int32_t VN_useHiddenForMatte;       // written by VN_GpropsInit
 
-void VN_GpropsInit(VN_GraphicProps *props);                           // defaults; props zeroed before
+void VN_GpropsInit(VN_GraphicProps *props);                           // sets defaults; the caller zeroes `props` first
 void VN_GpropsCopy(const VN_GraphicProps *from, VN_GraphicProps *to); // glbVar stays shared
 void VN_gpropsDump(VN_GraphicProps *props);                           // to standard output
 
-// 0, or 16 refused; modes 4, 8, 12, 0x10, 0x88, 0x1000
+// 0: done, 16: refused; modes are 4, 8, 12, 0x10, 0x88, 0x1000
 int VN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode);
 void VN_gpropsSetWireBackground(int red, int green, int blue, int on); // 0 to 255; into VN_GPROPS
 
-// interface colours, 0 to 255, into VN_GPROPS; borrowed. One of them becomes the wire background
+// Sets the interface colours in VN_GPROPS, 0 to 255; the array is borrowed. One of its colours becomes the wire
+// background
 void VN_gpropsSetPaletteEntries(const int16_t (*entries)[3], int on);
 void VN_setPatchLod(int lod, VN_GpropsGbl *shared);
 
-// asks the user, or whoever else may end a long draw
+// Whether the drawing has to end, because the user or the host interrupts it
 inline bool vn_drawStopped(const VN_GraphicProps *props)
 {
     return props && props->stopFct && props->stopFct();
 }
 int VN_stopFunction(); // default of stopFct: not 0 while the interrupt keys are held
 
-// Who ends a mode with Escape isn't tired of the picture: VN_stopFunction ends a drawing once it has lasted half a second.
+// Marks the start of a drawing. VN_stopFunction lets each drawing go on for half a second, since an Escape that ends a
+// mode isn't meant to stop the drawing.
 void vn_drawBegins();
 
-// VN_DisplayType of the view that is being drawn or picked in, written by VN_setGrafport: wire and the two over pictures
-// draw into colour planes, the others in RGB
+// VN_DisplayType of the view in which the program draws or picks, written by VN_setGrafport. Wire and the two displays
+// over pictures draw into colour planes, the others in RGB
 extern int32_t VN_currentDisplayType;

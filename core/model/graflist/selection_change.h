@@ -1,6 +1,7 @@
 #pragma once
 
-// While one lives, the dope sheet and the spreadsheets wait: they hear of all that is selected and unselected at once.
+// While an object of this class lives, dope sheet and spreadsheets aren't updated. At its end they get all changes of
+// the selection at once.
 class vn_SelectionChange
 {
   public:

@@ -5,9 +5,11 @@ struct __VN_Material;
 struct __VN_Model;
 struct VN_GpropsGbl;
 
-// What the display shows on a model's triangles (rendertri.h): for who makes them, or looks for the one below the pointer.
+// Which materials and texture views show on a model's triangles (rendertri.h). Used to make the triangles, and to find
+// the texture below the pointer.
 
-// While its triangles are made, a model has what it inherits, and is shown whatever the last render thought of it.
+// While an object of this class lives, the model has the materials and texture that it inherits and is visible,
+// whatever the last render has set. Triangles for display are made in this state.
 class vn_AsDrawn
 {
   public:
@@ -25,9 +27,10 @@ class vn_AsDrawn
 
 struct vn_ShownTexture {
     __VN_LclMap *texture = nullptr;
-    int pair = 0; // of the vertices' texture pairs
+    int pair = 0; // index among the texture coordinate pairs of the vertices
 };
 
-// The material's own texture or the model's: a surface shows one at a time. The model is as drawn
+// A surface shows only one texture at a time, that of the material or that of the model. Call it while a vn_AsDrawn of
+// the model lives
 vn_ShownTexture vn_shownTexture(const __VN_Model *model, const __VN_Material &material,
                                 const VN_GpropsGbl &shared);

@@ -7,11 +7,11 @@
 namespace history
 {
 
-// The keys of an f-curve with all that goes with them
+// A copy of an f-curve with its keys and settings
 class CurveCopy
 {
   public:
-    explicit CurveCopy(const fcurve *curve); // null: none
+    explicit CurveCopy(const fcurve *curve); // null: no copy
     CurveCopy(const CurveCopy &other) : CurveCopy(other.copy) {}
     CurveCopy(CurveCopy &&other) noexcept : copy(std::exchange(other.copy, nullptr)) {}
     CurveCopy &operator=(CurveCopy other) noexcept
@@ -21,15 +21,15 @@ class CurveCopy
     }
     ~CurveCopy() { VN_fcurveDispose(&copy); }
 
-    explicit operator bool() const { return copy != nullptr; } // false: there wasn't the memory for it
+    explicit operator bool() const { return copy != nullptr; } // false: there was not enough memory
     const fcurve *get() const { return copy; }
     void exchange(fcurve *curve);
-    bool isOf(const fcurve *curve) const; // it is as it was copied
+    bool isOf(const fcurve *curve) const; // true: the curve is still as it was copied
     bool operator==(const CurveCopy &other) const
     {
         return copy && other.copy ? isOf(other.copy) : !copy && !other.copy;
     }
-    fcurve *release(void *owner);         // it becomes the owner's curve
+    fcurve *release(void *owner);         // gives the copy to `owner` as its curve
 
   private:
     fcurve *copy;

@@ -11,7 +11,7 @@
 namespace history
 {
 
-// visit(relation, curve) for the curves of an element itself. Those that switch its relations aren't among them
+// Calls visit(relation, curve) for the curves of the element itself, but not for curves that switch its relations
 template <class Visit>
 void eachCurve(const __VN_Elem *elem, const Visit &visit)
 {
@@ -26,7 +26,7 @@ void eachCurve(const __VN_Elem *elem, const Visit &visit)
         }
 }
 
-// That a curve lies in. It is made anew with the first curve of a hierarchy
+// The animation file that holds a curve. It is made anew with the first curve of a hierarchy
 inline __VN_Elem *animationFileOf(int curve)
 {
     const int animation = VN_cid.id[VN_CHAP_ANIMATION];
@@ -34,10 +34,10 @@ inline __VN_Elem *animationFileOf(int curve)
     return elem ? vn_elemdictLiveElem(vn_currentDict(), animation, elem->hierRoot) : nullptr;
 }
 
-// Some curves go with what they belong to: a path, shapes, clusters, the keys of a lattice. These are others' affair.
+// False for curves that are saved with what they belong to: a path, shapes, clusters, the keys of a lattice
 bool standsAlone(const fcurve *curve);
 
-// Returns the curve's element in ANIMATION, or -1
+// Gives the copied curve to the element. Returns the curve's element in ANIMATION, or -1
 inline int giveCurve(CurveCopy &copy, __VN_Elem *elem, int chapter)
 {
     fcurve *own = copy.release(elem->data);
@@ -47,11 +47,11 @@ inline int giveCurve(CurveCopy &copy, __VN_Elem *elem, int chapter)
     return index;
 }
 
-// Whether a relation acts, and the curve that tells when
+// Whether a relation is active, and the curve that switches it, if there is one
 class Switch
 {
   public:
-    Switch() = default; // always
+    Switch() = default; // always active
     explicit Switch(const VN_ARelation *source) : active(source->active)
     {
         if (const fcurve *own = VN_edGetFcvFromRelation(source))
@@ -64,7 +64,7 @@ class Switch
         return own ? curve && curve->isOf(own) : !curve && relation->active == active;
     }
 
-    // To one that has no curve of that kind
+    // Switches a relation that has no such curve
     void give(VN_ARelation *relation, __VN_Elem *owner, int chapter)
     {
         vn_relationSetActive(owner, relation, active);
@@ -73,7 +73,7 @@ class Switch
         curve.reset();
     }
 
-    bool operator==(const Switch &other) const // a curve switches it from frame to frame
+    bool operator==(const Switch &other) const // `active` changes by itself if there is a curve
     {
         return curve == other.curve && (curve || active == other.active);
     }
@@ -83,7 +83,7 @@ class Switch
     std::optional<CurveCopy> curve;
 };
 
-// An f-curve of an element, with what switches it
+// An f-curve of an element, with the switch of its relation
 struct SwitchedCurve {
     SwitchedCurve(const VN_ARelation &relation, const fcurve *curve) : copy(curve), acting(&relation) {}
 

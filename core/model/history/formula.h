@@ -12,27 +12,27 @@ struct VN_Expression;
 namespace history
 {
 
-void *objectOf(const VN_ExpArgNode *parameter); // null: it isn't there
+void *objectOf(const VN_ExpArgNode *parameter); // null: the object isn't in the scene
 
-// An expression of the scene, with what switches it
+// An expression of the scene, with the switches of its relations
 class Formula
 {
   public:
-    // relation: from what it drives, the target, to the expression
+    // `relation` leads from the target, which the expression drives, to the expression
     Formula(const __VN_Elem *expression, const __VN_Elem *target, const VN_ARelation *relation);
 
-    void install() const; // the scene gets it, unless what it drives has gone
+    void install() const; // adds the expression to the scene, unless its target was deleted
 
     bool actsAs(const Formula &other) const { return acting == other.acting; }
     bool actsAs(const __VN_Elem *target, const VN_ARelation *relation) const;
 
-    int place; // of its element, while it is there: elements keep their places
+    int place; // index of its element while it is in the scene; elements keep their indexes
 
   private:
     std::string name;
     std::shared_ptr<VN_Expression> copy;
-    std::vector<void *> objects; // that it drives and reads: they may come back to other places
-    std::vector<Switch> acting;  // of its relations: to itself, then to what it reads
+    std::vector<void *> objects; // that it drives and reads; they may come back with other indexes
+    std::vector<Switch> acting;  // switches of its relations: to the expression itself, then to what it reads
 };
 
 } // namespace history

@@ -8,22 +8,22 @@
 namespace history
 {
 
-// What the user has given animated objects without a key: places, colours and the like, which last until another frame is
-// shown. Undo and redo evaluate the scene, too, and have to leave it there
+// Values that the user has given animated objects without setting a key: places, colours and so on. They last until
+// another frame is shown. Undo and redo evaluate the scene too, and must not lose them
 class HandValues
 {
     struct One {
         End owner;
-        int relation, type; // of the curve
-        float value;        // as the curve would give it
+        int relation, type; // of the value's curve
+        float value;        // in the unit of the curve
     };
 
   public:
-    HandValues(); // those of the current scene, and what constraints and formulas may have made of keyed ones
+    HandValues(); // also takes keyed values that constraints or expressions may have changed
 
     void keepThoseInDopeZone();
 
-    // What the scene has now gives way to them, as long as this lives.
+    // While an object of this class lives, evaluations keep these values in place of the curves'.
     class Held
     {
       public:
@@ -31,8 +31,8 @@ class HandValues
         ~Held();
         Held(const Held &) = delete;
 
-        // After an evaluation: a value that didn't stay is made by something that starts from what the curve says. True:
-        // there were some, and the scene has to be evaluated once more
+        // To be called after an evaluation. Releases values that didn't stay, because something computes them from the
+        // value of the curve. Returns true if there were any: then the scene has to be evaluated once more
         bool releaseMoved();
 
       private:

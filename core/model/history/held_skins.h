@@ -9,7 +9,7 @@
 namespace history
 {
 
-// Which joints of a hierarchy hold which points of which skins, as it was when this was kept
+// Which joints of a hierarchy hold which points of which skins, at the time when it was kept
 class HeldSkins
 {
   public:
@@ -19,17 +19,17 @@ class HeldSkins
     ~HeldSkins() { clear(); }
 
     void keep(__VN_Model *root);
-    void keepIfTied(__VN_Model *branch); // only where its skins or joints belong to others of the hierarchy
-    bool isAny() const;                  // a joint holds a skin
-    void bringBack();                    // what has gone meanwhile is passed over
+    void keepIfTied(__VN_Model *branch); // only if joints hold skins across the branch's border
+    bool isAny() const;                  // true: a joint holds a skin
+    void bringBack();                    // skips models that were deleted since
     void clear();
 
   private:
     struct Part {
         Object model;
         int role;
-        __VN_EnvSkelJnt *record;   // null: it has none
-        std::vector<Object> skins; // of the record's lists
+        __VN_EnvSkelJnt *record;   // null: the joint has no record
+        std::vector<Object> skins; // of the lists in `record`
         std::optional<envsrt> rest;
     };
     static void nameSkins(__VN_EnvSkelJnt *record, const std::vector<Object> &skins);

@@ -9,17 +9,18 @@
 namespace history
 {
 
-// The names of hierarchies and of their animation, by which they find their files. Models that join another hierarchy share
-// its prefix, and where one is called so already, they get another name
+// The names of hierarchies and of their animation, which are also the names of their files. All models of a hierarchy
+// share its prefix. A model that joins another hierarchy gets a new name if its own is taken there
 class HierarchyNames
 {
   public:
-    void addRoot(__VN_Model *root); // of its animation alone
+    void addRoot(__VN_Model *root); // only the name of its animation
 
-    // Of a branch that joins the hierarchy, or is cut off: all in it, and who has one of their names there
+    // For a branch that joins the hierarchy or is cut off: keeps the names of all its models, and of the models of the
+    // hierarchy that have the same names
     void addJoined(__VN_Model *branch, __VN_Model *above);
 
-    HierarchyNames present() const; // those that the same have now
+    HierarchyNames present() const; // the present names of the same models
     void give() const;
 
   private:
@@ -35,7 +36,7 @@ class HierarchyNames
         explicit Root(__VN_Model *of);
 
         __VN_Model *model;
-        std::optional<Named> animation; // none: it has no file of its own
+        std::optional<Named> animation; // none: the animation has no file of its own
     };
 
     std::vector<Named> models;

@@ -11,19 +11,20 @@
 namespace history
 {
 
-// As files have it: without selected keys, the range in which it is read, and what evaluations remember
+// A digest of what scene files store of a curve: not which keys are selected, the range of the last reading, or caches
 uint64_t digestOf(const fcurve *curve, uint64_t sum);
 
-// The f-curves of an element with their keys, as a file would have them, when each of them acts, and the colour of that file.
-// Likewise its relations to shapes, lattices, effects and whatever else the net doesn't hold itself
+// The f-curves of an element as its file would store them: their keys, the switches of their relations, and the colour
+// of the file's icon. Also the switches of its relations to shapes, lattices, effects and others that the net doesn't
+// hold
 class KeptCurves
 {
   public:
-    static uint64_t digestOf(const __VN_Elem *elem);                    // 0: it has none
-    static std::shared_ptr<const KeptCurves> of(const __VN_Elem *elem); // null: none
+    static uint64_t digestOf(const __VN_Elem *elem);                    // 0: the element has no curves
+    static std::shared_ptr<const KeptCurves> of(const __VN_Elem *elem); // null: the element has no curves
 
-    // They get their keys back, those that have gone come back, and new ones go. curves null: it had none. paths: gets
-    // those along which any of them leads, for vn_pathRenewMarks
+    // Gives an element these curves in place of its present ones; curves null: none. Curves that are still there only
+    // get their keys back. Adds the paths that any of the curves drives to `paths`, for vn_pathRenewMarks
     static void give(const KeptCurves *curves, __VN_Elem *elem, int chapter,
                      std::set<const __VN_Model *> *paths);
 
@@ -39,8 +40,8 @@ class KeptCurves
     static void giveSwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter);
 
     std::vector<SwitchedCurve> copies;
-    std::vector<Part> parts;   // that don't always act
-    std::optional<int> colour; // of the icon of their file
+    std::vector<Part> parts;   // relations that aren't always active
+    std::optional<int> colour; // of the icon of the curves' file
 };
 
 } // namespace history

@@ -10,13 +10,14 @@
 namespace history
 {
 
-// All expressions of the scene, in their order, with what switches them
+// All expressions of the scene in their order, with the switches of their relations
 class KeptFormulas
 {
   public:
-    // null: it has none. Those that are as in `former`, which may be null, are shared with it
+    // Null if the scene has no expressions. Expressions that are unchanged since `former`, which may be null, are
+    // shared with it
     static std::shared_ptr<const KeptFormulas> ofScene(const KeptFormulas *former);
-    static void give(const KeptFormulas *wanted); // in place of those that the scene has; null: it gets none
+    static void give(const KeptFormulas *wanted); // replaces the expressions of the scene; null: removes all
 
     bool operator==(const KeptFormulas &other) const;
 
@@ -30,7 +31,7 @@ class KeptFormulas
         }
     };
     std::vector<One> all;
-    vn_FileName file{nullptr}; // that they lie in
+    vn_FileName file{nullptr}; // the file of the expression
     int isNew = 0;
 };
 

@@ -13,14 +13,15 @@ struct VN_HierAnim;
 namespace history
 {
 
-// Animation files that belong to nobody, with their keys. Those of hierarchies come and go with their curves
+// Animation files that belong to no hierarchy, with their keys. Those of hierarchies come and go with their curves
 class LooseAnimations
 {
   public:
-    // null: there are none. Those that are as in `former`, which may be null, are shared with it
+    // Null if there are no such files. Files that are unchanged since `former`, which may be null, are shared with it
     static std::shared_ptr<const LooseAnimations> ofScene(const LooseAnimations *former);
 
-    // wanted null: none. Between the two hierarchies lose or get their curves
+    // To restore the files, first call removeOthers, then let the hierarchies lose or get their curves, then add the
+    // missing ones. wanted null: none
     static void removeOthers(const LooseAnimations *wanted);
     static void addMissing(const LooseAnimations *wanted);
 
@@ -29,7 +30,7 @@ class LooseAnimations
   private:
     struct File {
         explicit File(const __VN_Elem *elem);
-        void takeLook(const __VN_GrafNode *icon); // null: it is in no view
+        void takeLook(const __VN_GrafNode *icon); // icon null: no view shows the file
         void add() const;
 
         uint64_t digest;

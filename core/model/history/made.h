@@ -6,30 +6,32 @@
 
 struct __VN_GrafNode;
 
-// What a command made becomes part of its step (command.cpp). Each kind of object comes and goes in its own way.
+// Objects that a command made are saved in its step (command.cpp). Each kind of object has its own way to be removed
+// and brought back.
 
 namespace history
 {
 
 bool commandIsOpen();
-void saveMade(); // what was noted since the last time
+void saveMade(); // saves the objects that were noted since the last call
 void forgetMade();
 
-void saveExistence(__VN_GrafNode *node); // of a model with all below it, or a light
+void saveExistence(__VN_GrafNode *node); // of a light, or of a model with all models below it
 void saveFirstParenting(__VN_GrafNode *child, __VN_GrafNode *father);
 void saveMadeMaterial(__VN_GrafNode *node);
 void saveMadeWave(__VN_GrafNode *node);
 void saveMadeTexture(__VN_GrafNode *node);
-void saveMadeSelection(__VN_GrafNode *node); // a named one
-bool isNoted(const void *object);            // it is new
+void saveMadeSelection(__VN_GrafNode *node); // a named selection
+bool isNoted(const void *object);            // true: the command has made the object
 
-// It is new, too, below one that is
+// Whether the command has made the model as a part of a new hierarchy
 bool cameWithNoted(const void *model);
 
-// Of materials, textures, lights and the camera, and the colours of all nodes, as they are: those that a command changes go into its step
+// Present settings of a material, texture or light, of the camera, or the colours of all nodes. Those that a command
+// changes become part of its step
 struct Setting {
     std::unique_ptr<State> state;
-    bool isOfEffect; // at another frame it may have other values without any command, and nobody knows which
+    bool isOfEffect; // an effect may change the values at another frame without any command
 };
 std::vector<Setting> copySettings();
 std::unique_ptr<State> copyLight(const __VN_GrafNode *node);

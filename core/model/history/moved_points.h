@@ -5,5 +5,6 @@
 
 struct __VN_GrafNode;
 
-// vn_modelSaveHistoryPoints (core/model/history.h) of a mesh where no others than these vertices move; none: nobody knows
+// Like vn_modelSaveHistoryPoints (core/model/history.h), for a mesh of which only the vertices `moving` move. If
+// `moving` is empty, any vertex may move
 int vn_modelSaveHistoryVertices(__VN_GrafNode *node, std::span<const int32_t> moving);

@@ -19,20 +19,22 @@
 #include "core/model/history/state.h"
 #include "core/system/vector.h"
 
-// A net below the savers: what a save would write of relations, of the models' own records, of f-curves and when they act, of
-// animation that belongs to nobody, of where held chains end, of expressions, of effects, of metaballs' groups, of the device
-// setup and of the scene's frames is kept before a command. What differs at its end goes into its step, whoever changed it. So
-// savers are there for geometry, for objects that come and go, and for speed.
+// The net finds all changes that no function has saved. Before a command it keeps what scene files would store of
+// relations, models' records, f-curves and their switches, animation without a hierarchy, goals of held chains,
+// expressions, effects, groups of metaballs, the device setup and the frame range. Whatever differs after the command
+// goes into its step. So commands have to save only geometry and objects that are made or deleted; all else they save
+// for speed alone.
 
 namespace history
 {
 
-// Another rate gives keys other times: so both come back together, with the frames that the user had then
+// The frame range and rate of playing. Another rate changes the times of keys, so undo restores rate and frames
+// together
 struct PlayTimes : vn_PlayTimes {
     int evaluates = vn_getRefreshObj();
     void give() const;
 
-    // As scenes have them. Which frame is shown is no change
+    // Compares what scene files store. The present frame doesn't count
     bool playsAs(const PlayTimes &other) const
     {
         return rate == other.rate && first == other.first && last == other.last && step == other.step &&
@@ -43,28 +45,28 @@ struct PlayTimes : vn_PlayTimes {
 class Net
 {
   public:
-    void restore(bool redo, Changes &changes); // after all else of the step
+    void restore(bool redo, Changes &changes); // after all other states of the step
     bool isIdle()
-        const; // only what follows others has moved: where something else has changed, it starts from there
+        const; // true: all changes follow from others, and would come back with those
     size_t bytes() const;
 
     struct Side {
-        std::shared_ptr<const Relations> relations;    // null: none
-        std::shared_ptr<const vn_ModelRecord> record;  // null: it has none, or it isn't there
-        std::shared_ptr<const KeptCurves> curves;      // null: none
-        std::string effect;                            // settings of the one that an icon stands for
-        std::shared_ptr<const vn_MetaGrouping> groups; // of a system of metaballs; null: it is something else
+        std::shared_ptr<const Relations> relations;    // null: no relations
+        std::shared_ptr<const vn_ModelRecord> record;  // null: the element has no record, or doesn't exist
+        std::shared_ptr<const KeptCurves> curves;      // null: no curves
+        std::string effect;                            // settings of the effect that the element is an icon of
+        std::shared_ptr<const vn_MetaGrouping> groups; // of a system of metaballs; null: another kind of element
         bool isEmpty() const { return !relations && !record && !curves; }
     };
     struct Change {
         End owner;
         Side before, after;
-        bool isTied, isAnimated, isSet; // otherwise: by relations, curves, the effect or groups
-        vn_FieldSet fields;             // of the record
-        vn_FieldSet given = 0;          // of them, those that time alone has moved
+        bool isTied, isAnimated, isSet; // whether relations, curves, or the effect or groups differ
+        vn_FieldSet fields;             // fields of the record that differ
+        vn_FieldSet given = 0;          // those of `fields` that only the time has changed
         bool came = false, went = false;
 
-        // What went and had nothing is told by who took it.
+        // A deleted element that had none of these is saved by the function that deleted it.
         bool isOwn() const
         {
             const bool isKnown = !before.isEmpty() || !after.isEmpty();
@@ -72,7 +74,7 @@ class Net
         }
     };
 
-    // Where the end of a held chain stays; nothing: it wasn't held, or it wasn't there
+    // The goal of a held chain's effector; empty: the chain wasn't held or didn't exist
     struct Goal {
         End end;
         std::optional<VN_Vector> before, after;
@@ -80,8 +82,8 @@ class Net
 
   private:
     friend std::unique_ptr<Net> haulNet();
-    using Formulas = std::shared_ptr<const KeptFormulas>;      // null: none
-    using Animations = std::shared_ptr<const LooseAnimations>; // likewise
+    using Formulas = std::shared_ptr<const KeptFormulas>;      // null: no expressions
+    using Animations = std::shared_ptr<const LooseAnimations>; // null: no such files
     using Devices = std::shared_ptr<const _vn_Chns>;           // null: no dialog has made a setup yet
 
     std::vector<Change> changes;
@@ -92,11 +94,11 @@ class Net
     std::optional<std::pair<Devices, Devices>> devices;
 };
 
-bool isOfEffect(const __VN_Elem *elem); // a custom effect may change it from frame to frame
+bool isOfEffect(const __VN_Elem *elem); // true: a custom effect may change the element from frame to frame
 
 void castNet();                 // before a command
-std::unique_ptr<Net> haulNet(); // after it; null: all is as it was
-void liftNet();                 // nobody asks what the command changes
-void dropNet();                 // the scene has gone
+std::unique_ptr<Net> haulNet(); // after the command; null: nothing has changed
+void liftNet();                 // ends the watch without looking for changes
+void dropNet();                 // the scene was deleted
 
 } // namespace history

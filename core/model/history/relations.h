@@ -11,9 +11,9 @@
 namespace history
 {
 
-// An element may get another place, but not another object. Clusters, lattices, f-curves and named selections are made anew:
-// one of that number or name, or of that kind, is the same for its owner, whatever stands at their addresses by now. So their
-// ends are made while they are there
+// An end of a relation. Elements may get another index while undo keeps their objects. Clusters, lattices, f-curves and
+// named selections are made anew, so they are found by their owner and their number, name or kind instead of their
+// address. An End must be made while its object exists
 struct End {
     End(int ofChapter, int ofIndex, void *ofObject);
 
@@ -28,34 +28,35 @@ struct End {
     __VN_Elem *findCurve() const;
     __VN_Elem *findSelection() const;
 
-    __VN_Model *model = nullptr;       // of a cluster or lattice
-    uint32_t cluster = 0;              // its number
-    std::string name;                  // and its name
+    __VN_Model *model = nullptr;       // the owner, of a cluster or lattice
+    uint32_t cluster = 0;              // the cluster's number
+    std::string name;                  // the cluster's name
     int lattice = 0;                   // VN_REL_NODE_LATTICE or VN_REL_BRANCH_LATTICE
-    std::shared_ptr<const End> driven; // by a curve
-    int curve = 0;                     // its type
-    std::string selection;             // the name of one
+    std::shared_ptr<const End> driven; // the element that a curve drives
+    int curve = 0;                     // the curve's type
+    std::string selection;             // the name of a named selection
 };
 
-// Relations of the scene as they were, with what switches them and with their settings
+// Relations of the scene at the time when they were added, with their switches and settings
 class Relations
 {
   public:
-    void add(__VN_Elem *source, int chapter, int group, int place);       // each once
-    void addAll(__VN_Elem *source, int chapter, int id, int serial = -1); // -1: any
-    void restore(); // those that are missing, each at its old place among its kind
+    void add(__VN_Elem *source, int chapter, int group, int place);       // does nothing if it was added before
+    void addAll(__VN_Elem *source, int chapter, int id, int serial = -1); // serial -1: any
+    void restore(); // adds missing relations again, each at its old place among its kind
 
-    // The element gets these in place of `now`, and the objects know of it. Types that are alike in both stay
+    // Replaces the relations `now` of the element by these, and brings the objects up to date. Types of relations that
+    // are equal in both aren't touched
     void replace(__VN_Elem *elem, int chapter, const Relations &now);
 
     struct One {
         bool joinsSame(const One &other) const;
-        bool operator==(const One &other) const; // between the same two, with the same settings
+        bool operator==(const One &other) const; // same ends and same settings
         End from, to;
         int fromGroup, toGroup, id, serial;
         Switch acting;
-        std::string data; // as scenes have it
-        int place;        // in its group at the source
+        std::string data; // settings as scene files store them
+        int place;        // index in its group at the source
     };
     const std::vector<One> &all() const { return relations; }
 
@@ -64,11 +65,11 @@ class Relations
     std::set<std::tuple<const __VN_Elem *, int, int>> taken;
 };
 
-// Whether the net holds such relations. Others are made anew with their objects, or are the affair of hierarchies, curves,
-// materials and textures
+// Whether the net holds relations of this kind. Others are made anew with their objects, or are saved with hierarchies,
+// curves, materials and textures
 bool isKept(const VN_ARelation &relation);
 
-// Whether objects have pointers or lists of their own for what such relations tell, which vn_useRelated makes from them
+// Whether objects keep pointers or lists of their own for such relations, which vn_useRelated makes from the relations
 bool isKnownToObject(int id);
 
 } // namespace history

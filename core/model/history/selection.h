@@ -11,12 +11,13 @@ enum VN_SelectState : int32_t;
 namespace history
 {
 
-// What is selected in the current scene. It holds objects, not their nodes: those go and come back as others
+// The selection in the current scene. It refers to objects and not to nodes, since objects get new nodes when undo
+// brings them back
 class Selection
 {
   public:
     Selection();
-    void restore() const; // without what isn't there
+    void restore() const; // skips objects that aren't in the scene
 
   private:
     struct Part {

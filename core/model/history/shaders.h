@@ -2,11 +2,12 @@
 
 struct __VN_UDF;
 
-// Shaders leave the scene when a dialog has edited them: copies take their places (vn_udfSettle).
+// When a dialog has edited shaders, copies replace them in the scene (vn_udfSettle).
 
-// Before that. Owners as for VN_edAddUDF; of the scene itself only the shader of the air
+// Call it before the replacement. Owners are those of VN_edAddUDF; of the scene's own shaders it takes only that of the
+// air
 void vn_shaderSaveHistory(void *owner, int ownerChapter, const __VN_UDF *former, const __VN_UDF *edited);
-void vn_sceneSaveHistoryShaders(); // those of its pictures and cameras, all together
+void vn_sceneSaveHistoryShaders(); // saves all shaders of the scene's pictures and cameras
 
-// Before the keys of a shader's values change while the shader stays
+// Call it before keys of a shader's values change while the shader stays
 void vn_shaderSaveHistoryKeys(const __VN_UDF *shader);

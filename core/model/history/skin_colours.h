@@ -2,5 +2,6 @@
 
 struct __VN_Model;
 
-// Before the points of a skin, which may have been none until now, get the colours of joints that hold them
+// Call it before the points of a skin get the colours of the joints that hold them. The model may not have been a skin
+// until now
 void vn_envelopeSaveHistoryColours(__VN_Model *skin);

@@ -9,14 +9,14 @@
 
 struct __VN_Model;
 
-// What the undo history holds: one saved state each, in the order in which they were saved.
+// The undo history consists of saved states, in the order in which they were saved.
 
 namespace history
 {
 
 struct Changes {
     bool placement = false, geometry = false, values = false;
-    bool hasTakenAway = false; // objects, whose animation may have left empty files
+    bool hasTakenAway = false; // removed objects, so that animation files may be empty now
 };
 
 class State
@@ -27,66 +27,67 @@ class State
     State &operator=(const State &) = delete;
     virtual ~State() = default;
 
-    // What is there goes in, what was saved comes out. An object that has gone is passed over. False: the step can't be
-    // replayed any further
+    // Exchanges the saved state with the present one; an object that was deleted is skipped. Returns false if the step
+    // can't be replayed any further
     virtual bool exchange(Changes &changes) = 0;
 
-    virtual void settle() {} // the command is over: what it left alone needs no room
-    // Whether all is as it was saved. Such states leave the step at the end of the command, and an empty step goes
+    virtual void settle() {} // called at the end of the command: frees what the command didn't change
+    // Whether nothing has changed since the state was saved. Such states are dropped at the end of the command, and so
+    // is a step without states
     virtual bool isIdle() const { return false; }
 
-    // What it holds values of. Where a later state holds others of the same, these are neither settled nor idle: between
-    // the two something else was there. None: it may be anything
+    // The objects whose values this state holds. If a later state has one of the same objects, this state is neither
+    // settled nor idle, since the object had other values in between. Empty: any object
     virtual std::vector<const void *> subjects() const { return {}; }
 
-    virtual size_t bytes() const { return 0; }           // of memory, where it can be much
-    virtual const void *made() const { return nullptr; } // the object that the step made
+    virtual size_t bytes() const { return 0; }           // size in memory, if it may be large
+    virtual const void *made() const { return nullptr; } // the new object, if the state saves one
     virtual const void *joined() const
     {
         return nullptr;
-    } // the model that it gave a father, or took one from
-    virtual const void *dressed() const { return nullptr; }  // whose materials it holds
-    virtual const void *papered() const { return nullptr; }  // whose textures it holds
-    virtual const void *shaped() const { return nullptr; }   // whose shapes it holds
-    virtual const void *reshaped() const { return nullptr; } // whose geometry it holds
+    } // the model that got or lost its father
+    virtual const void *dressed() const { return nullptr; }  // the object whose materials it holds
+    virtual const void *papered() const { return nullptr; }  // the object whose textures it holds
+    virtual const void *shaped() const { return nullptr; }   // the model whose shapes it holds
+    virtual const void *reshaped() const { return nullptr; } // the model whose geometry it holds
 };
 
-bool records(); // neither off nor replaying
+bool records(); // false while the history is off or replays a step
 void save(std::unique_ptr<State> state);
 
-// Of objects that a command made: undone last and done again first, since the rest of the step speaks of them
+// For new objects: undo removes them last and redo brings them back first, since other states of the step refer to them
 void saveFirst(std::unique_ptr<State> state);
 
-// Whether the step under way tells it already
+// Whether the present step already holds such a state
 bool stepMade(const void *object);
 bool stepJoined(const void *model);
 bool stepDressed(const void *model);
 bool stepPapered(const void *wearer);
 bool stepShaped(const void *model);
 bool stepReshaped(const void *model);
-void keepPlaces(); // before a command that saves later: where the boxes of the schematic stand
-__VN_GrafNode *nodeToSave(__VN_Model *model); // null: no command is open, or it has made the model itself
+void keepPlaces(); // keeps the places of the schematic's boxes, for commands that save later
+__VN_GrafNode *nodeToSave(__VN_Model *model); // null: no command is under way, or the command has made the model itself
 std::unique_ptr<State> copyGeometry(const __VN_GrafNode *node);
 std::unique_ptr<State> copyClusters(const __VN_GrafNode *node);
-size_t geometryBytes(const __VN_Model *model); // about
-int saveClusters(const __VN_GrafNode *node);   // with the user data of points and polygons; 0 no geometry
+size_t geometryBytes(const __VN_Model *model); // approximate
+int saveClusters(const __VN_GrafNode *node);   // with the user data of points and polygons; 0: no geometry
 
-// An object of the scene. Its node changes when it is deleted and comes back, so it is looked up each time
+// An object of the scene. Its node is looked up at each use, since undo gives deleted objects a new one
 class Object
 {
   public:
     explicit Object(const __VN_GrafNode *node);
-    __VN_GrafNode *node() const; // null: it isn't in the scene now
-    __VN_Model *model() const;   // null then, or another kind of object
+    __VN_GrafNode *node() const; // null: the object isn't in the scene now
+    __VN_Model *model() const;   // null: not in the scene, or no model
     const void *record() const { return data; }
-    bool comesAsAnother() const { return names != nullptr; } // with another record, when undo brings it back
+    bool comesAsAnother() const { return names != nullptr; } // true: undo brings the object back at another address
     bool operator==(const Object &other) const;
 
   private:
     void *data;
     VN_GrafType type;
-    int serial = 0; // of a model: another one may have got its address
-    std::shared_ptr<const vn_FileName> names; // of an animation or a named selection, which undo makes anew
+    int serial = 0; // of a model: tells it from a later model at the same address
+    std::shared_ptr<const vn_FileName> names; // of an animation file or a named selection, which undo makes anew
 };
 
 } // namespace history

@@ -12,29 +12,29 @@
 #include "core/model/history/state.h"
 #include "core/model/schematic.h"
 
-// A step of the undo history (core/model/history.cpp), for those who replay it.
+// A step of the undo history (core/model/history.cpp), for the functions that replay it.
 
 namespace history
 {
 
-// With where the boxes of the schematic stood before it, whatever it did to them
+// Every step also holds where the boxes of the schematic stood before it
 struct Step {
     std::string name;
     std::vector<std::unique_ptr<State>> states;
-    std::vector<std::unique_ptr<State>> made; // objects: they come before all other states
-    std::unique_ptr<Net> net; // what the states don't hold; null: nothing
+    std::vector<std::unique_ptr<State>> made; // new objects, which come before all other states
+    std::unique_ptr<Net> net; // changes that the states don't hold; null: none
     vn_SchematicPlaces places;
-    std::optional<Selection> selectedBefore, selectedAfter; // of a command's step
+    std::optional<Selection> selectedBefore, selectedAfter; // only for the step of a command
     std::optional<HandValues> givenBefore, givenAfter;
-    std::optional<int> frameBefore, frameAfter; // likewise: undo goes back only where they differ
-    std::vector<vn_MovedNumbers> movedByTime;   // likewise
-    std::optional<vn_Rests> rests;              // likewise: before it; where models on planes come from
+    std::optional<int> frameBefore, frameAfter; // only for a command; undo goes to another frame only if the two differ
+    std::vector<vn_MovedNumbers> movedByTime;   // only for a command
+    std::optional<vn_Rests> rests;              // only for a command: where models on planes started
     size_t bytes = 0;
 };
 
-Step *stepToReplay(bool redo); // null: nothing is left
-void countReplayed(bool redo); // from now on the other direction has it
-void copySettingsBefore();     // what the command changes from now on is measured by them
-void dropSettingsBefore();     // it isn't measured
+Step *stepToReplay(bool redo); // null: there is nothing to undo or redo
+void countReplayed(bool redo); // the step can now be replayed in the other direction
+void copySettingsBefore();     // keeps settings, to find out later what the command has changed
+void dropSettingsBefore();     // stops looking for such changes
 
 } // namespace history

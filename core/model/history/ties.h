@@ -19,9 +19,9 @@ class vn_KeptEffect;
 namespace history
 {
 
-// What ties an object and all below it to the rest of the scene: its animation, its constraints and those that it has a
-// part in, expressions that drive or read it, paths, deformations, the lights that choose it, its shaders. All that ends
-// when it is deleted
+// What ties an object and all below it to the rest of the scene: its animation, constraints of which it is a part,
+// expressions that drive or read it, paths, deformations, the lights that are restricted to it, its shaders. All these
+// ties end when the object is deleted
 class Ties
 {
   public:
@@ -29,13 +29,14 @@ class Ties
     ~Ties();
     Ties(const Ties &) = delete;
 
-    void restoreLooks(__VN_GrafNode *node) const; // colours and displays
+    void restoreLooks(__VN_GrafNode *node) const; // colours and display states
     void restoreShaders(__VN_Model *root);        // before the elements come back
-    void restoreShaders(__VN_Material *material); // before it comes back
-    void restore();                               // once they are there
+    void restoreShaders(__VN_Material *material); // before the material comes back
+    void restore();                               // after the elements came back
 
   private:
-    // Of an element that doesn't wait for its object. The one that is made for it then would ask for a name that has a file
+    // Names and colour of an element that is deleted before its object. Undo makes a new element, which would otherwise
+    // get a new name because a file has the old one
     struct File {
         explicit File(const __VN_Elem *elem);
         void restore(__VN_Elem *elem) const;
@@ -47,9 +48,9 @@ class Ties
     struct Curve {
         End owner;
         SwitchedCurve copy;
-        File file; // that the curves of the hierarchy lie in
+        File file; // the file that holds the curves of the hierarchy
     };
-    // Of a material or texture, which may go before the object comes back
+    // A shader of a material or texture, which may be deleted before the object comes back
     struct Shader {
         const void *owner;
         int number;
@@ -78,15 +79,15 @@ class Ties
     void restoreShader(const void *owner, int number, __VN_UDF *&slot);
     void renewPointers() const;
 
-    std::set<std::pair<int, int>> members; // chapter and index of what is deleted
+    std::set<std::pair<int, int>> members; // chapter and index of the deleted elements
     Relations relations;
     std::vector<Curve> curves;
     std::vector<Shader> shaders;
     std::vector<std::pair<End, File>> files; // of materials, textures and waves, and parts of models
-    std::vector<__VN_Model *> shaped;        // whose shapes had an element
-    std::vector<WavePlace> waves;            // in the axes of their model, which they leave with it
+    std::vector<__VN_Model *> shaped;        // models whose shapes had an element
+    std::vector<WavePlace> waves;            // in the axes of their model, which they lose with the model
     std::vector<Formula> formulas;
-    std::set<int> unreadFormulas; // elements of those whose file can't be read here, and of the file
+    std::set<int> unreadFormulas; // elements of expressions whose file can't be read here, and of that file
     std::vector<Look> looks;
     std::vector<std::unique_ptr<State>> inside;          // shapes and clusters of the models
     std::vector<std::unique_ptr<vn_KeptEffect>> effects; // of icons

@@ -8,19 +8,19 @@
 struct __VN_Elem;
 struct VN_ElemDict;
 
-// What the schematic shows are trees: under each element hang its children, then its instances, materials, textures,
+// The schematic consists of trees: under each element hang its children, then its instances, materials, textures,
 // deformations and animation. Positions are the lower left corners of the boxes, in units of the view's camera.
 
 struct vn_SchematicNode {
     __VN_Elem *elem;
     int chapter;
-    int parent;     // its place in the tree, -1 for the root
-    int firstChild; // the children lie side by side, in the order in which they are shown
+    int parent;     // index of the parent in the tree, -1 for the root
+    int firstChild; // index of the first child; the others follow it in the order in which they are shown
     int nbChildren;
 };
 
 using vn_SchematicTree =
-    std::vector<vn_SchematicNode>; // breadth first: the root, then each behind its parent
+    std::vector<vn_SchematicNode>; // breadth first: the root, then each node after its parent
 
 enum vn_SchematicFlag : int32_t { VN_SCHEM_USER_PLACED = 1, VN_SCHEM_COLLAPSED = 2 };
 enum vn_SchematicDisplay : int32_t {
@@ -35,25 +35,26 @@ struct vn_SchematicBox {
 };
 vn_SchematicBox vn_schematicBoxOf(int chapter);
 
-// Below a collapsed element nothing is shown. Each element counts the collapsed ones from itself up to the root: files
-// have this number alone, and after each change of a tree it is counted anew.
+// Whether the schematic shows an element: nothing is shown below a collapsed one. Each element stores the number of
+// collapsed elements from itself up to the root. Files store only this number, and each change of a tree counts it
+// anew.
 bool vn_schematicShows(const __VN_Elem *elem);
-bool vn_schematicShowsChapter(int chapter); // by VN_glbSchem.dispFlags
-bool vn_schematicIsAttachment(int id); // a relation to what hangs on an element: its material, its animation
+bool vn_schematicShowsChapter(int chapter); // as VN_glbSchem.dispFlags says
+bool vn_schematicIsAttachment(int id); // it leads to a material, animation or the like
 
-// Gives trees that have no element in common
+// Makes trees that have no element in common
 class vn_SchematicWalk
 {
   public:
     explicit vn_SchematicWalk(VN_ElemDict *dict);
 
-    // empty when an earlier tree holds the root, or when it is deleted
+    // Empty if an earlier tree contains the root, or if the root is deleted
     vn_SchematicTree tree(__VN_Elem *root, int chapter);
 
-    // of a chapter's roots, in the chapter's order
+    // One tree for each root of a chapter, in the chapter's order
     std::vector<vn_SchematicTree> chapterTrees(int chapter);
 
-    // of all that is shown: cameras, models, then the other chapters
+    // All trees that are shown: cameras, models, then the other chapters
     std::vector<vn_SchematicTree> allTrees();
 
   private:
@@ -63,23 +64,24 @@ class vn_SchematicWalk
     int32_t mark;
 };
 
-void vn_schematicHideFolded(const vn_SchematicTree &tree); // counts, by the flags
+void vn_schematicHideFolded(const vn_SchematicTree &tree); // counts collapsed elements, from the flags
 void vn_schematicFindFolded(
-    const vn_SchematicTree &tree); // flags of loaded elements, by the counts of their file
+    const vn_SchematicTree &tree); // sets the flags of loaded elements, from the counts in their file
 
-// Children go below or to the right of their parents; the root stays. What the user has placed keeps its distance from
-// its parent. onlySelected: all others stay where they are
+// Places children below or to the right of their parents; the root stays. Boxes that the user has moved keep their
+// distance from the parent. onlySelected: boxes that aren't selected stay where they are
 void vn_schematicLayTree(const vn_SchematicTree &tree, bool onlySelected);
-void vn_schematicMoveTree(const vn_SchematicTree &tree, float x, float y); // with its boxes
-void vn_schematicBoxTree(const vn_SchematicTree &tree);                    // `schemBox` of each element
-void vn_schematicAddBox(__VN_Elem *scene, const __VN_Elem *root); // the scene's holds those of all trees
+void vn_schematicMoveTree(const vn_SchematicTree &tree, float x, float y); // also moves the bounding boxes
+void vn_schematicBoxTree(const vn_SchematicTree &tree);                    // computes `schemBox` of each element
+void vn_schematicAddBox(__VN_Elem *scene, const __VN_Elem *root); // the scene's box contains those of all trees
 void vn_schematicBoxScene(VN_ElemDict *dict, const std::vector<vn_SchematicTree> &trees);
 
-// To the right of all others, or below them
+// Places a tree to the right of all others, or below them
 void vn_schematicPlaceBeside(const vn_SchematicTree &tree, __VN_Elem *scene);
 
-void vn_schematicForget(); // what was put off and won't be needed
+void vn_schematicForget(); // drops changes that were put off and are no longer needed
 
-// How far views have gone in all to keep what was clicked under the pointer, and back to where that was so much
+// How far views were moved in all to keep clicked boxes under the pointer, and a function that moves them back to an
+// earlier distance
 VN_Vector vn_schematicFollowed();
 void vn_schematicFollowBack(float x, float y);

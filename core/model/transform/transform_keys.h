@@ -5,10 +5,11 @@
 struct fcurve;
 struct VN_Fcvkey;
 
-// Keys of f-curves that the user transforms as he does objects: x is time, y the value.
+// The user can transform keys of f-curves like objects: x is time, y the value.
 
-// Of a whole curve or of its marked keys; factors, or a way in frames and values. False: nothing moved
+// For a whole curve or its marked keys. `factors` scales and `delta` moves, in frames and values. False: nothing has
+// changed
 bool vn_scaleKeys(fcurve *curve, const VN_Vector &factors, bool markedOnly);
 bool vn_moveKeys(fcurve *curve, const VN_Vector &delta, bool markedOnly);
 
-void vn_scaleSlopes(VN_Fcvkey &key, float inTime, float inValue); // those that the user set
+void vn_scaleSlopes(VN_Fcvkey &key, float inTime, float inValue); // only slopes that the user has set

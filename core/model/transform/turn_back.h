@@ -2,5 +2,6 @@
 
 struct __VN_Model;
 
-// A mirror that goes through the points of a surface turns it inside out: it looks outwards again
+// To be called after a mirror was applied to the points of a surface, which turns the surface inside out: inverts it,
+// so that it faces outwards again
 void vn_modelTurnBack(__VN_Model *model);

@@ -7,7 +7,7 @@
 struct VN_PictureRGBA;
 struct VN_PictureSlot;
 
-// Rotoscopy: pictures of a sequence behind the drawing of a view, to match the scene with them.
+// Rotoscopy: a sequence of pictures behind the drawing of a view, so that the scene can be matched to them.
 
 struct VN_PictureBuf {
     int32_t count; // at least 1
@@ -15,12 +15,12 @@ struct VN_PictureBuf {
     VN_PictureSlot *slots; // owned
 };
 
-// the picture behind a view
+// Settings of the pictures behind a view
 struct VN_RotoSettings {
     char *dovName;                      // path without ".pic" and number, owned (DO_DRAW_OVER)
     int32_t dovSequence;                // 1 numbered sequence
     int32_t dovFirst, dovLast, dovStep; // = 1, 100, 1; picture numbers; step at least 1
-    int32_t dovShown;               // = -1; number now shown, -1 none; lowering it loads the picture again
+    int32_t dovShown;               // = -1; number of the visible picture, -1: none. To load it again, lower it
     int32_t dovStart;               // = 1; scene frame of the first picture
     int32_t dovOffsetX, dovOffsetY; // lower left corner in the view's window
     float dovScale;                 // = 1; 1 / n
@@ -32,6 +32,6 @@ struct VN_RotoSettings {
 };
 
 struct VN_PictureSlot {
-    int32_t number;         // = -1; empty
-    VN_PictureRGBA picture; // with pixels of its own
+    int32_t number;         // = -1: empty
+    VN_PictureRGBA picture; // owns its pixels
 };

@@ -12,17 +12,17 @@ struct vn_fastPlayFrame {
     int16_t *lines;   // owned, segments of each line
 };
 
-// What of a view's camera decides how its lines lie
+// The part of a view's camera on which the places of lines depend
 struct vn_PlayCamera {
     VN_Vector position, interest;
     float roll, fov, near, far, zoom, pan[2];
 };
 
-// in a view
+// Recorded frames of a view
 struct VN_FastPlay {
     int32_t on; // the option
     int32_t count, first, last;
     vn_fastPlayFrame *frames; // owned, null until the first recording
-    uint32_t changes;         // private: of the scene, when it was looked at last
-    vn_PlayCamera camera;     // private: where it was looked at from
+    uint32_t changes;         // private: state of the scene at the last check
+    vn_PlayCamera camera;     // private: the view's camera at the last check
 };

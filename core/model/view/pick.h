@@ -2,14 +2,14 @@
 
 #include <stdint.h>
 
-// Where the points of what is edited lie in a view, so that clicks find them.
+// Where the points of the edited object lie in a view, so that clicks find them.
 
 struct VN_PickPoint {
     int32_t index, x, y;
 };
 
-// Made at the first projection and kept with the view. Mesh commands
-// release both blocks with free and null the view's field: allocate with VN_malloc
+// Made at the first projection and kept with the view. Mesh commands free both blocks with free() and set the view's
+// field to null, so they must be allocated with VN_malloc
 struct VN_PickProjection {
     int32_t count;
     VN_PickPoint *entries;             // owned; three for each f-curve key (key, in handle, out handle)
