@@ -1,5 +1,5 @@
-// The undo history: steps in the order in which they were done. A step is a state, or several that a command saved between
-// VN_historyOpenCluster and VN_historyCloseCluster.
+// The undo history: steps in the order in which they were done. A step holds one saved state, or all states that a
+// command saved between VN_historyOpenCluster and VN_historyCloseCluster.
 
 #include "core/model/history.h"
 
@@ -41,24 +41,24 @@ using namespace history;
 
 int32_t VN_historyActive = 0;
 
-// Never destroyed: at the end of the process the scene that it speaks of has gone before it.
+// Never destroyed: at the end of the process, the scene to which the steps belong has already been deleted.
 static std::deque<Step> &steps = *new std::deque<Step>;
-static size_t done = 0; // steps before it can be undone, the others done again
+static size_t done = 0; // number of steps that can be undone; the steps behind them can be redone
 static int mostSteps = 50;
 static bool recording = true;
 static bool groupOpen = false, groupHasStep = false;
-static std::optional<std::string> command;  // the user's, by name
-static std::vector<Setting> settingsBefore; // as the command found them
+static std::optional<std::string> command;  // name of the user's command; none: no command is open
+static std::vector<Setting> settingsBefore; // as they were before the command
 static int frameBefore = 0;
 static std::optional<Selection> selectedBefore;
 static std::optional<HandValues> givenBefore;
 static vn_Rests restsBefore;
 static std::deque<Step> &waiting =
-    *new std::deque<Step>; // what was undone before it, until it has changed something
-static std::optional<vn_SchematicPlaces> formerPlaces; // of the step that is about to begin
+    *new std::deque<Step>; // undone steps that come back if the command turns out to change nothing
+static std::optional<vn_SchematicPlaces> formerPlaces; // places before the step that is about to begin
 
-// The scene that the steps belong to, by its places in VN_elemDicts and VN_grafLists. Effects work on scenes of their own
-// beside it.
+// The scene to which the steps belong, as indexes in VN_elemDicts and VN_grafLists. Effects may work on other scenes
+// meanwhile.
 static int homeDict = -1, homeGraf = -1;
 
 static bool isAtHome()
@@ -72,7 +72,7 @@ static void settleHere()
     homeGraf = VN_procData->grafIndex;
 }
 
-// What steps hold takes its elements along, which are those of its own scene.
+// Calls work() in the scene of the steps, since freeing a step also removes elements of that scene.
 template <class Work>
 static void atHome(const Work &work)
 {
@@ -130,16 +130,16 @@ static void dropOldest(size_t kept)
     }
 }
 
-// Of all steps together. The newest one stays, whatever it holds
+// Largest memory for all steps together. The newest step is always kept
 static size_t mostBytes()
 {
     static const size_t most = std::max(size_t(256) << 20, size_t(vn_usableMemory()) / 4);
     return most;
 }
 
-static size_t fewestTold = SIZE_MAX; // steps that the user knows to be left
+static size_t fewestTold = SIZE_MAX; // the smallest number of kept steps of which the user was informed
 
-// The newest step is complete.
+// Called when the newest step is complete.
 static void limitBytes()
 {
     if (steps.empty())
@@ -170,7 +170,7 @@ int VN_historyCloseCluster()
     return std::exchange(groupOpen, false);
 }
 
-// What the states of the newest step tell, by object: a command may ask about each of thousands
+// The objects for which the newest step holds states, since a command may ask about each of thousands of objects
 namespace
 {
 struct Told {
@@ -190,10 +190,11 @@ struct Told {
 } // namespace
 static Told &told = *new Told;
 
-// The step that a state goes into
+// Returns the step into which a state is saved
 static Step &openStep()
 {
-    // What was undone can't be done again after a new change. The newest first: an older step may hold what it needs.
+    // After a new change, undone steps can't be redone. The newest is dropped first, since it may need objects of older
+    // steps.
     while (steps.size() > done) {
         Step undone = std::move(steps.back());
         steps.pop_back();
@@ -278,7 +279,7 @@ static void forgetWaiting()
     }
 }
 
-// Whether later states hold values of the same things, which go with those of this one from then on
+// The objects whose values later states hold. An earlier state of the same objects has to be kept together with them
 class Subjects
 {
   public:
@@ -298,7 +299,7 @@ class Subjects
 
     static std::vector<Subject> of(const State &state)
     {
-        // Several kinds of states hold points.
+        // Several kinds of states hold points, so they count as one kind here.
         if (const void *model = state.reshaped() ? state.reshaped() : state.shaped())
             return {{typeid(State), model}};
         std::vector<Subject> all;
@@ -326,7 +327,8 @@ static void settleStates(std::vector<std::unique_ptr<State>> &states, Subjects &
     std::erase(states, nullptr);
 }
 
-// A command may have saved what it left as it was, or done nothing at all. Then what was undone can still be done again.
+// Drops states that equal the present scene, and the step if it is empty. Then the steps undone before it can still be
+// redone.
 static void settleStep()
 {
     if (groupHasStep && !steps.empty()) {
@@ -336,7 +338,7 @@ static void settleStep()
         settleStates(step.made, later);
         if (step.made.empty() && step.states.empty() && (!step.net || step.net->isIdle())) {
             if (!step.places.boxes.empty())
-                vn_schematicSetPlaces(step.places); // what came and went has moved others aside
+                vn_schematicSetPlaces(step.places); // objects that came and went have moved other boxes
             steps.pop_back();
             done = steps.size();
             groupHasStep = false;
@@ -371,7 +373,7 @@ void VN_historyDispose()
     forgetMade();
     dropNet();
     fewestTold = SIZE_MAX;
-    groupHasStep = false; // an open group begins anew
+    groupHasStep = false; // a group that is open begins a new step
 }
 
 void vn_historyEndOfScene(int dictIndex)
@@ -437,7 +439,7 @@ void history::dropSettingsBefore()
     liftNet();
 }
 
-// In front of all that was saved on the way, which is younger: undo gives it last.
+// Saves changed settings in front of the step's other states. They are older than these, so undo restores them last.
 static void saveSettings()
 {
     const bool isElsewhere = frameBefore != VN_frameCurrent;
@@ -459,7 +461,7 @@ static void saveSettings()
     settingsBefore.clear();
 }
 
-// What the command has changed without a word
+// Saves changes that the command hasn't saved itself
 static void saveNet()
 {
     if (!records())

@@ -1,4 +1,5 @@
-// Materials that are deleted come back to the models and polygons that wore them, with their textures and shaders.
+// Undo for materials: a deleted material returns to the models and polygons that used it, with its textures and
+// shaders.
 
 #include <stdlib.h>
 
@@ -26,7 +27,7 @@
 
 using namespace history;
 
-// visit(polygon) for each one, in all shapes of a mesh model
+// Calls visit(polygon) for all polygons of all shapes of a mesh model
 template <class Visit>
 static void eachPolygon(__VN_Model *model, Visit visit)
 {
@@ -51,7 +52,8 @@ class Wearer
         eachPolygon(model, [this](const VN_Polygon &polygon) { shows.push_back(polygon.material == place); });
     }
 
-    // As VN_materialDisassociate took it off; polygons that were cut or added since don't count
+    // Reverses VN_materialDisassociate. If the number of polygons has changed since, polygons don't get the material
+    // back
     void putOn(__VN_Material *material) const
     {
         __VN_Model *model = object.model();
@@ -68,7 +70,7 @@ class Wearer
             else if (polygon.material >= at && polygon.material + 1 < model->nbMtrl)
                 ++polygon.material;
         });
-        for (int i = at; i < model->nbMtrl; ++i) { // in the order of the list
+        for (int i = at; i < model->nbMtrl; ++i) { // so that the relations have the order of the list
             VN_edModelRelaxMaterial(model, model->mtrl[i]);
             VN_edModelSetMaterial(model, model->mtrl[i]);
         }
@@ -80,7 +82,7 @@ class Wearer
     Object object;
     int place;
     bool isCurrent;
-    std::vector<bool> shows; // by polygon
+    std::vector<bool> shows; // one entry for each polygon
 };
 
 class MaterialExistence : public State
@@ -93,7 +95,7 @@ class MaterialExistence : public State
     }
     ~MaterialExistence() override
     {
-        // A deleted model may still have it.
+        // A deleted model in the history may still use it.
         if (isGone && --material->deletedUsers == 0 && !VN_edGetElemFromMaterial(material, nullptr) &&
             !VN_edDisposeMaterial(material, 1))
             free(material);
@@ -107,7 +109,7 @@ class MaterialExistence : public State
         } else if (VN_edGetElemFromMaterial(material, nullptr)) {
             prepare();
             if (!VN_edDisposeMaterial(material, 1))
-                forget(); // somebody can't do without it
+                forget(); // another object still needs the material
         }
         return true;
     }
@@ -115,8 +117,8 @@ class MaterialExistence : public State
     std::vector<const void *> subjects() const override { return {material}; }
 
   private:
-    // Before it goes. While the history counts among those who have it, it isn't freed. Models whose materials the step
-    // holds get them from there
+    // Called before the material is deleted. `deletedUsers` counts the history too, so that the material isn't freed.
+    // Models whose materials the step holds are left out, since they get the material back from their own state
     void prepare()
     {
         isGone = true;
@@ -152,7 +154,7 @@ class MaterialExistence : public State
         --material->deletedUsers;
         for (const auto &each : ties)
             each->restoreShaders(material);
-        const int32_t former = std::exchange(VN_uniqueNameFlag, 0); // it has its name
+        const int32_t former = std::exchange(VN_uniqueNameFlag, 0); // the material already has a unique name
         vn_dbConvertMaterial2DB(material);
         VN_uniqueNameFlag = former;
         for (const Wearer &wearer : wearers)
@@ -170,7 +172,7 @@ class MaterialExistence : public State
     std::vector<std::unique_ptr<Ties>> ties;
 };
 
-// A merged material leaves the views, and its element waits for it.
+// The node of a material that was merged into another one. The material loses its node, but its element stays.
 class MaterialNode : public State
 {
   public:
@@ -178,7 +180,7 @@ class MaterialNode : public State
         : material(static_cast<__VN_Material *>(node->data)), colour(node->colour)
     {
     }
-    // Once nobody can take the merge apart, its element would only be in the way of others with its name.
+    // Once the merge can't be undone any more, the element would only keep its name from others.
     ~MaterialNode() override
     {
         const __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
@@ -206,7 +208,7 @@ class MaterialNode : public State
             __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
             VN_addInDictionary = former;
             VN_edElementSetDeleteFlag(elem, chapter, index, 0, material, node, 0);
-            elem->grafNode = node; // also of one that was never deleted
+            elem->grafNode = node; // also for an element that was never deleted
             if (node)
                 node->colour = colour;
         }
@@ -219,7 +221,7 @@ class MaterialNode : public State
     int colour;
 };
 
-// Which materials a model wears, and where
+// Which materials a model and its polygons use
 class Dress : public State
 {
   public:
@@ -253,7 +255,7 @@ class Dress : public State
         }
         bool operator==(const Materials &) const = default;
 
-        // Polygons that were cut or added since don't count.
+        // If the number of polygons has changed since, polygons keep their materials.
         void give(__VN_Model *model) const
         {
             std::vector<__VN_Material *> present;
@@ -300,8 +302,8 @@ int vn_materialSaveHistoryDelete(__VN_Material *material)
 {
     const __VN_Elem *elem = records() && material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
     if (!elem || (commandIsOpen() && isNoted(material)))
-        return 0; // one that was only there for a while goes for good
-    // Undone, it is there again before they wear it.
+        return 0; // made by the same command, so it needn't come back
+    // The models are saved first, so that undo brings the material back before they use it.
     for (__VN_Model *model : vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
         vn_modelSaveHistoryMaterials(model);
     save(std::make_unique<MaterialExistence>(material, true));

@@ -1,4 +1,4 @@
-// Which points of a skin its joints hold. Where a skin or a skeleton gets or loses its father, that tells it (parenting.cpp).
+// Undo for the points of a skin that its joints hold. Parenting of skins and skeletons saves them in parenting.cpp.
 
 #include <algorithm>
 #include <memory>
@@ -47,7 +47,7 @@ class Weights : public State
     vn_WeightsCopy weights;
 };
 
-// By which joint holds most of each point, whether the model was a skin before or not
+// For each point of a model the joint that holds most of it, even if the model is no skin yet
 class PointColours : public State
 {
   public:
@@ -90,14 +90,14 @@ class PointColours : public State
     std::vector<int> colours;
 };
 
-// Who holds whom in a hierarchy from which something is deleted
+// Which joints hold which skins in a hierarchy from which a model is deleted
 class Holds : public State
 {
   public:
     Holds(const __VN_GrafNode *node, bool withBranch) : deleted(node), branch(withBranch) { keep(); }
     bool isEmpty() const { return !held.isAny(); }
 
-    // With children but without its branch it stays, as their group.
+    // A model that has children and is deleted without its branch stays as a group of its children.
     void release() const
     {
         __VN_Model *model = deleted.model();
@@ -136,10 +136,10 @@ int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope)
 void vn_envelopeSaveHistoryColours(__VN_Model *skin)
 {
     if (stepShaped(skin) || stepReshaped(skin))
-        return; // the points that come back have their own
+        return; // the saved points contain their colours
     if (const __VN_GrafNode *node =
             records() ? VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL) : nullptr)
-        saveFirst(std::make_unique<PointColours>(node)); // a skin that is bound shows a copy of its points
+        saveFirst(std::make_unique<PointColours>(node)); // first, since a bound skin shows a copy of its points
 }
 
 void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch)

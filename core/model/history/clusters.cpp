@@ -1,5 +1,5 @@
-// The clusters of a model with their keys and curves, and the user data of its points and polygons. Clusters keep their
-// elements, and with them the constraints that hold them, as long as they keep their names.
+// Undo for the clusters of a model with their keys and curves, and for the user data of its points and polygons. A
+// cluster that still has its name keeps its element, and with it its constraints.
 
 #include "core/deform/cluster.h"
 
@@ -40,7 +40,7 @@ std::vector<fcurve *> curvesOf(kluster *cluster)
     return curves;
 }
 
-// A dialog saves when its marks for deletion are already set: what comes back has none.
+// A dialog marks clusters for deletion before it saves them. They come back without these marks.
 int32_t stateWithoutMarks(const kluster *cluster)
 {
     return cluster->state == VN_CLUSTERSTATE_ACTIVE || cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM
@@ -49,7 +49,7 @@ int32_t stateWithoutMarks(const kluster *cluster)
 }
 
 struct SavedCluster {
-    uint32_t serial; // as long as it is there, it may have got another name
+    uint32_t serial; // identifies the cluster while it exists, since it may be renamed
     std::string name;
     std::vector<int32_t> indexes;
     int32_t nbPoints, state;
@@ -144,7 +144,7 @@ struct SavedCluster {
     }
 };
 
-// User data of some points or polygons, which a cluster without a name lists
+// User data of points or polygons, which are listed in a cluster without a name
 struct UserData {
     kluster *cluster = nullptr;
     __VN_UserNode **chains = nullptr;

@@ -1,5 +1,5 @@
-// One choice, button or press of the user is one step, with the objects that it made. Those are noted as they enter the
-// graph list, and looked at when the command ends: what was only there for a preview has gone by then.
+// Each action of the user is one step, which also contains the objects that it made. These are noted when they enter
+// the graph list, and saved when the command ends: objects that were only made for a preview have been deleted by then.
 
 #include <unordered_set>
 #include <utility>
@@ -17,14 +17,14 @@ using namespace history;
 
 namespace
 {
-// By their records alone: loads give some of them other names before the command ends
+// New objects by the addresses of their records, since loads rename some of them before the command ends
 struct Noted {
     std::vector<std::pair<void *, VN_GrafType>> objects;
-    std::unordered_set<const void *> records; // theirs
-    std::unordered_set<const void *> sons;    // models that came below them
+    std::unordered_set<const void *> records; // the records of `objects`
+    std::unordered_set<const void *> sons;    // models that entered the scene below one of them
 };
 } // namespace
-static Noted &noted = *new Noted; // as the steps: it outlives the scene
+static Noted &noted = *new Noted; // never destroyed, like the steps
 
 void history::forgetMade()
 {
@@ -67,7 +67,7 @@ void history::saveMade()
             continue;
         const __VN_Model *model = vn_grafnodeModel(node);
         if (model && model->father && isNoted(model->father))
-            continue; // a hierarchy comes and goes with its top
+            continue; // saved with the top of its hierarchy
         if (model)
             saveModel(node, model);
         else if (node->type == VN_GRAF_MATERIAL)

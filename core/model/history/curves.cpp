@@ -1,4 +1,4 @@
-// The f-curves of elements, before a command takes some away.
+// Undo for f-curves that a command deletes.
 
 #include <algorithm>
 #include <optional>
@@ -22,7 +22,7 @@ bool history::standsAlone(const fcurve *curve)
 namespace
 {
 
-// Undone, those that went come back, unless there are others in their place by now.
+// Undo brings deleted curves back, unless the element has other curves of the same type by then.
 class Curves : public State
 {
   public:
@@ -57,7 +57,7 @@ class Curves : public State
     }
 
   private:
-    // A spot light has two elements, and so has a camera: the one that it was.
+    // A spot light and a camera have two elements with the same data, so it first looks at the original index.
     __VN_Elem *owner() const
     {
         __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), chapter, index);
@@ -100,7 +100,7 @@ class Curves : public State
 
     int chapter, index;
     void *data;
-    std::optional<Object> object; // what has a graph node
+    std::optional<Object> object; // none: the element has no graph node
     std::vector<std::pair<int, SwitchedCurve>> saved;
     bool isGone = true;
 };

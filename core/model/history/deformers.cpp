@@ -1,4 +1,4 @@
-// The lattices of a model, and the curves and surfaces that it lies on: which there are, with their animation.
+// Undo for the lattices, curve and surface deformations of a model, with their animation.
 
 #include <string.h>
 
@@ -138,7 +138,7 @@ class SavedFitting
             return;
         *fitting = saved;
         carrierOf(*fitting) = on;
-        if constexpr (isCurve) { // its frames are made anew
+        if constexpr (isCurve) { // its frames are computed anew
             fitting->frames = nullptr;
             fitting->nbFrames = 0;
         }
@@ -164,7 +164,7 @@ class SavedFitting
     }
 
     Fitting saved = {};
-    std::optional<Object> carrier; // none: there was no fitting
+    std::optional<Object> carrier; // none: there was no deformation
     std::vector<SwitchedCurve> curves;
     std::optional<Switch> acting;
 };
@@ -217,7 +217,7 @@ class SavedLattices
         VN_edAddLattice(model, branch);
         __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
         if (elem)
-            elem->isNew = origin; // a save asks about the names of new ones
+            elem->isNew = origin; // a save asks for the names of new elements
         giveCurves(curves, elem, VN_cid.id[VN_CHAP_LATTICES]);
         giveSwitch(acting, model, relationOf(branch));
         model->curLat = shown;
@@ -226,7 +226,7 @@ class SavedLattices
   private:
     static int relationOf(int branch) { return branch ? VN_REL_BRANCH_LATTICE : VN_REL_NODE_LATTICE; }
 
-    std::vector<VN_Lattice *> lattices; // the keys, too
+    std::vector<VN_Lattice *> lattices; // the active lattice and its keys
     std::vector<SwitchedCurve> curves;
     std::optional<Switch> acting;
     int32_t origin = VN_ELEM_MADE;
@@ -234,7 +234,7 @@ class SavedLattices
 };
 
 struct Saved {
-    SavedFitting<VN_SplFitting> curves[2]; // of the model alone and of its branch, as all three
+    SavedFitting<VN_SplFitting> curves[2]; // in all three arrays: [0] of the node, [1] of the branch
     SavedFitting<VN_PtchFitting> surfaces[2];
     SavedLattices lattices[2];
 

@@ -1,4 +1,4 @@
-// The zone of the dope sheet is where its keys are: one that was dragged along with them comes back with them.
+// Undo for the zone of the dope sheet, which is moved along with its keys.
 
 #include "core/anim/dopesheet.h"
 #include "core/anim/dopesheet_rows.h"
@@ -20,7 +20,7 @@ class DopeZone : public State
   public:
     bool isIdle() const override { return start == VN_dopeSh.startFrame && end == VN_dopeSh.endFrame; }
 
-    // By now the user may work on another row, or with other frames.
+    // Does nothing if the user has selected another row or other frames since.
     bool exchange(Changes &) override
     {
         const int formerStart = VN_dopeSh.startFrame, formerEnd = VN_dopeSh.endFrame;
@@ -39,7 +39,7 @@ class DopeZone : public State
   private:
     vn_DopeRow row = vn_dopeZoneRow;
     int start = VN_dopeSh.startFrame, end = VN_dopeSh.endFrame;
-    int movedStart = 0, movedEnd = 0; // where this has left it
+    int movedStart = 0, movedEnd = 0; // zone after the last undo or redo
     bool isMoved = false;
 };
 } // namespace
@@ -52,7 +52,7 @@ void vn_dopeCatchUp()
 
     HandValues given;
     if (vn_savedState(dict).wholeEvaluatedAt != VN_frameToSec(VN_frameCurrent))
-        given.keepThoseInDopeZone(); // the others were given at another frame
+        given.keepThoseInDopeZone(); // the other values were set at another frame
     const vn_DopeZoneAside wholeScene;
     HandValues::Held held(given);
     VN_sceneRefresh();

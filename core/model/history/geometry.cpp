@@ -1,4 +1,4 @@
-// The geometry of models, with their shapes, and their lattices.
+// Undo for the geometry of models, with their shapes and lattices.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -43,11 +43,11 @@ static size_t bytesOf(VN_ModelType type, const void *geometry)
         const auto *mesh = static_cast<const VN_Mesh *>(geometry);
         if (vn_meshIsFolded(mesh))
             return size_t(mesh->nbVertices) * sizeof(VN_Vector);
-        constexpr size_t nodesOfPolygon = 4; // mostly
+        constexpr size_t nodesOfPolygon = 4; // of most polygons
         return size_t(mesh->nbVertices) * sizeof(VN_Vertex) + size_t(mesh->nbEdges) * sizeof(VN_Edge) +
                size_t(mesh->nbPolygons) * (sizeof(VN_Polygon) + nodesOfPolygon * sizeof(VN_Node));
     }
-    constexpr size_t bytesOfPoint = 500; // with what a curve or surface computes between its points
+    constexpr size_t bytesOfPoint = 500; // including what curves and surfaces compute between their points
     return size_t(kind->nbPoints(geometry)) * bytesOfPoint;
 }
 
@@ -64,7 +64,7 @@ static bool isSameVector(const VN_Vector &a, const VN_Vector &b)
     return memcmp(&a, &b, sizeof a) == 0;
 }
 
-// Edges are numbered anew whenever a mesh is linked: they are compared where polygons meet them.
+// Compares the edges of polygon corners by their flags, since edges get new numbers whenever a mesh is linked.
 static bool isSameNode(const VN_Mesh *a, const VN_Mesh *b, VN_Node one, VN_Node other)
 {
     const auto flags = [](const VN_Mesh *mesh, const VN_Node &node) {
@@ -114,7 +114,8 @@ static std::string written(VN_ModelType type, void *geometry)
     return content;
 }
 
-// Curves and other surfaces have much that follows from their points: what a save would write of them tells.
+// Compares curves and other surfaces by what scene files store of them, since much in their records follows from the
+// points.
 static bool isSameGeometry(VN_ModelType type, void *a, void *b)
 {
     if (type == VN_MODELTYPE_MESH)
@@ -156,7 +157,7 @@ class Geometry : public State
             kind->dispose(original);
         free(data);
     }
-    bool isWhole() const { return whole; } // else there wasn't the memory for it
+    bool isWhole() const { return whole; } // false: there was not enough memory
 
     bool isIdle() const override
     {
@@ -202,7 +203,7 @@ class Geometry : public State
     const void *reshaped() const override { return object.record(); }
 
   private:
-    // A copied curve gets a name of its own; this one comes back as what it was.
+    // The copy of a spline gets a new name, but undo has to bring back the old one.
     static void *copyOf(const vn_GeometryKind &kind, void *geometry)
     {
         void *copy = kind.copy(geometry);
@@ -211,7 +212,7 @@ class Geometry : public State
         return copy;
     }
 
-    // To a model that has lost all that it had
+    // The model has no geometry when this is called
     void give(__VN_Model *model)
     {
         for (int i = 0; i < count; ++i)
@@ -229,15 +230,15 @@ class Geometry : public State
     void **data = nullptr;
     void *original = nullptr;
     bool whole = false;
-    std::unique_ptr<vn_WeightsCopy> weights; // of the joints that hold these points
+    std::unique_ptr<vn_WeightsCopy> weights; // of the joints that hold the points
 };
 
-// Where the points of a mesh are, with the normals and marks that follow from it: polygons and edges stay. Once the command is
-// over, only what differs is kept.
+// The positions of a mesh's points, with the normals and marks that depend on them; polygons and edges don't change.
+// After the command only the differences are kept.
 class MovedPoints : public State
 {
   public:
-    // moving: the vertices, if it is known that no others do
+    // moving: the only vertices that will move; empty: any may
     MovedPoints(const __VN_GrafNode *node, std::span<const int32_t> moving) : object(node)
     {
         VN_Mesh *mesh = meshOf(*static_cast<const __VN_Model *>(node->data));
@@ -308,7 +309,7 @@ class MovedPoints : public State
             there.isSettled = std::exchange(followPoints, there.isSettled);
             exchangeValues(mesh, &there);
             std::swap(mesh->flags, flags);
-            mesh->isPlain = false; // nobody knows
+            mesh->isPlain = false; // has to be found out anew
             delete std::exchange(mesh->made, nullptr);
         }
         VN_meshUpdatePolygonLists(mesh);
@@ -336,7 +337,7 @@ class MovedPoints : public State
     template <class Value>
     struct Row {
         std::vector<Value> values;
-        std::vector<uint32_t> numbers; // of those that are kept; none: all are
+        std::vector<uint32_t> numbers; // numbers of the kept values; empty: all values are kept
 
         void addChanged(const Row &all, uint32_t number, const Value &now)
         {
@@ -351,7 +352,7 @@ class MovedPoints : public State
             if (changed.values.size() <= values.size() / 4)
                 *this = std::move(changed);
         }
-        // False: it stays as it is
+        // Returns false if the value stays the same
         bool exchange(Value &value, uint32_t number, size_t &next)
         {
             if (next == values.size() || (!numbers.empty() && numbers[next] != number))
@@ -387,7 +388,8 @@ class MovedPoints : public State
         });
     }
 
-    // The polygons round a point get other normals, and with them all their corners, and those that others have there.
+    // Marks all places where normals may change: those of the polygons round a moving point, of the corners of these
+    // polygons, and of other polygons' corners at the same vertices.
     void markAround(const VN_Mesh *mesh, std::span<const int32_t> moving)
     {
         const auto mark = [this](int number) { pieces[size_t(number / PIECE)].mayChange = true; };
@@ -411,7 +413,7 @@ class MovedPoints : public State
         }
     }
 
-    // Tells the vertices at which something changes.
+    // Exchanges all kept values and reports the vertices at which something changes.
     void exchangeValues(VN_Mesh *mesh, vn_MeshChangesThere *there)
     {
         size_t nbKept = 0;
@@ -459,7 +461,8 @@ class MovedPoints : public State
                 vertices->push_back(polygon.nodes[i].vertex);
     }
 
-    // onVector(value, vertex): of a polygon, -1 - its number. onMark(value, edge): 0 what is no edge
+    // Calls onVector(value, vertex), with -1 - its number for a polygon, and onMark(value, edge), with 0 for marks of
+    // vertices and polygons
     template <class OnVector, class OnMark>
     static void eachValue(VN_Mesh *mesh, int first, const OnVector &onVector, const OnMark &onMark)
     {
@@ -486,7 +489,7 @@ class MovedPoints : public State
     std::vector<Piece> pieces;
 };
 
-// Of a metaball only its values: its record is known to its group.
+// A metaball is saved by its values, since its group points to its record.
 class Ball : public State
 {
   public:
@@ -538,10 +541,10 @@ class Ball : public State
 
     Object object;
     VN_Metaball saved;
-    bool isThere = true; // saved; false: the model has none, as one that was deleted and stays for its sons
+    bool isThere = true; // false: the model has no ball, like a deleted one that stays for its sons
 };
 
-// Of a system of metaballs its settings: the surface follows from them.
+// A system of metaballs is saved by its settings, since its surface follows from them.
 class BallSystem : public State
 {
   public:
@@ -689,7 +692,7 @@ int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target)
         return saveGeometry(node, false);
     case VN_GEOTARGET_WITH_CLUSTERS: {
         const int opened = VN_historyOpenCluster();
-        // The clusters come back last, once the points are there.
+        // Clusters are saved first, so that undo restores them last, when the points are there.
         const int saved = saveClusters(node) | saveGeometry(node, true);
         if (opened)
             VN_historyCloseCluster();

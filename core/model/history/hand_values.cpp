@@ -13,7 +13,7 @@
 
 using namespace history;
 
-// A joint or effector: the curves of its translation give its goal. Else null
+// The joint or effector of an element, whose translation curves set its goal. Null: another kind of object
 static const __VN_Model *movedByGoal(const __VN_Elem *owner, int chapter)
 {
     const auto *model =
@@ -21,25 +21,26 @@ static const __VN_Model *movedByGoal(const __VN_Elem *owner, int chapter)
     return model && vn_movesByGoal(model) ? model : nullptr;
 }
 
-// The scene may also show another frame, which playing has left there. value: as the record takes it
+// Whether the user has set a value, which is in the unit of the record. It may also be the curve's value at another
+// frame, which playing has left there
 static bool isByHand(const fcurve *curve, const vn_CurveTarget &target, double value)
 {
     const auto gives = [&](float number) { return value == double(vn_curveFormed(target, number)); };
-    fcurve probe = *curve; // reading leaves marks
+    fcurve probe = *curve; // a copy, since reading a curve changes its caches
     return !gives(curve->lastValue) && !gives(VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1));
 }
 
 namespace
 {
-// What an element has where a curve would set it
+// The present value where a curve would set it
 struct Shown {
     const vn_CurveTarget *target;
-    double field; // as the record takes it
-    float value;  // as the curve gives it
+    double field; // in the unit of the record
+    float value;  // in the unit of the curve
 };
 } // namespace
 
-// Nothing: a hand can't set that
+// None: the user can't set this value
 static std::optional<Shown> shownFor(const __VN_Elem *owner, int chapter, int relation, const fcurve *curve)
 {
     const __VN_Model *part = movedByGoal(owner, chapter);
@@ -107,7 +108,7 @@ HandValues::Held::Held(const HandValues &values)
 static void release(fcurve *curve)
 {
     curve->held = 0;
-    VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent), 1); // so that the next step knows them, too
+    VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent), 1); // stores the new value, so that the next step finds it
 }
 
 bool HandValues::Held::releaseMoved()

@@ -1,4 +1,4 @@
-// What ends when a skin and its skeleton no longer belong to one hierarchy, and comes back with it.
+// Bindings of skins to skeletons. They end when the two no longer belong to the same hierarchy, and undo restores them.
 
 #include "core/model/history/held_skins.h"
 
@@ -51,7 +51,7 @@ static bool hasSkinsOrJoints(__VN_Model *branch)
 void HeldSkins::keepIfTied(__VN_Model *branch)
 {
     clear();
-    if (!hasSkinsOrJoints(branch)) // thousands may be joined to one hierarchy, which isn't walked for each
+    if (!hasSkinsOrJoints(branch)) // thousands of models may join one hierarchy, so it isn't searched for each
         return;
     __VN_Model *root = VN_modelRoot(branch);
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {

@@ -31,7 +31,7 @@ void HierarchyNames::Named::give(__VN_Elem *elem) const
     elem->shared = shared;
 }
 
-// Null: there is no file yet. Doesn't look through the hierarchy for what is animated: thousands may join it one by one
+// Null: there is no file yet. Doesn't search the hierarchy for animated models, since thousands may join it one by one
 static const __VN_Elem *presentAnimationOf(__VN_Model *root)
 {
     const __VN_Elem *elem = root->father ? nullptr : VN_edGetElemFromModel(root, nullptr), *file = nullptr;
@@ -99,7 +99,7 @@ void HierarchyNames::give() const
             VN_edVantElemChangeName(elem, chapter, name.c_str());
         }
     }
-    // Each of these may have changed others.
+    // Each renaming may have changed other names.
     for (const Named &each : models)
         if (__VN_Elem *elem = each.owner.find(); elem && elem->listNode && each.file.hasName(elem->listNode))
             each.give(elem);

@@ -36,7 +36,7 @@ uint64_t history::digestOf(const fcurve *curve, uint64_t sum)
     for (const VN_Fcvkey *key = curve->keys, *end = key + curve->nbKeys; key < end; ++key) {
         sum = mixed(sum, key->time, key->value);
         sum = mixed(sum, key->rightSlope, key->leftSlope);
-        const int kind = key->keyType & ~VN_KEY_HIGHLIGHT; // which is the present frame's
+        const int kind = key->keyType & ~VN_KEY_HIGHLIGHT; // the highlight depends on the present frame
         sum = mixed(sum, key->slopeFlags | key->interp << 16, kind);
         sum = mixed(sum, vn_fkeyType(*key) == VN_KEY_PATH ? key->pathPoint : -1, int(key->spare));
     }
@@ -49,7 +49,8 @@ static uint64_t digestOfSwitch(const VN_ARelation &relation, uint64_t sum)
     return own ? digestOf(own, sum) : mixed(sum, uint64_t(relation.active != 0));
 }
 
-// visit(relation) for those of an element that lead to no curve and to no expression, which comes back with its switch
+// Calls visit(relation) for relations of an element that don't lead to curves or expressions. Expressions are saved
+// with their own switches
 template <class Visit>
 static void eachPart(const __VN_Elem *elem, const Visit &visit)
 {
@@ -65,7 +66,7 @@ static bool alwaysActs(const VN_ARelation &relation)
     return relation.active && relation.fcvElem < 0;
 }
 
-// Null: it is in no view
+// Null: no view shows the file
 static __VN_GrafNode *iconOfFile(const VN_ARelation &curve)
 {
     const __VN_Elem *file = animationFileOf(curve.elem);
@@ -107,14 +108,14 @@ std::shared_ptr<const KeptCurves> KeptCurves::of(const __VN_Elem *elem)
     return kept;
 }
 
-// Of a path that the curve is the timing of; -1: it is none
+// The path relation whose timing the curve is; -1: the curve is no timing
 static int pathRelation(const fcurve *curve)
 {
     const VN_PathKind *kind = vn_pathKindOfTiming(curve->type);
     return kind ? kind->path : -1;
 }
 
-// The timing of a path comes only where the path is.
+// The timing of a path can only be restored while the path exists.
 static bool canCome(const fcurve *curve, const __VN_Elem *elem)
 {
     const int relation = pathRelation(curve);
@@ -124,7 +125,7 @@ static bool canCome(const fcurve *curve, const __VN_Elem *elem)
                  .empty());
 }
 
-// Without its path it would be nobody's.
+// The timing of a path may be removed, since it has no use without the path.
 static bool canGo(const fcurve *curve)
 {
     return standsAlone(curve) || pathRelation(curve) >= 0;
@@ -146,7 +147,7 @@ static void giveSwitch(Switch wanted, VN_ARelation &relation, __VN_Elem *elem, i
 
 void KeptCurves::giveSwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter)
 {
-    std::vector<VN_ARelation *> relations; // new switches come among them
+    std::vector<VN_ARelation *> relations; // collected first, since restoring a switch adds relations
     eachPart(elem, [&](VN_ARelation &relation) { relations.push_back(&relation); });
     for (VN_ARelation *relation : relations) {
         Switch wanted;
@@ -157,7 +158,7 @@ void KeptCurves::giveSwitches(const KeptCurves *curves, __VN_Elem *elem, int cha
     }
 }
 
-// The paths along which its curves lead
+// Adds the paths that the curves of an element drive
 static void addPaths(const __VN_Elem *elem, std::set<const __VN_Model *> *paths)
 {
     eachCurve(elem, [paths](const VN_ARelation &relation, fcurve *curve) {
@@ -203,7 +204,7 @@ void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter,
     });
     addPaths(elem, paths);
 
-    // Those of weights are known by their numbers.
+    // The names of weight curves contain their numbers, which may have changed.
     if (chapter == VN_cid.id[VN_CHAP_SHAPES])
         VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
     else if (chapter == VN_cid.id[VN_CHAP_CLUSTERS])

@@ -19,11 +19,11 @@ struct Installed {
     const __VN_Elem *expression;
     __VN_Elem *target;
     int chapter;                  // of the target
-    const VN_ARelation *relation; // from there
+    const VN_ARelation *relation; // from the target to the expression
 };
 } // namespace
 
-// The first of an expression's relations leads from what it drives.
+// The first relation of an expression comes from its target.
 static Installed installed(const __VN_Elem *elem)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -50,7 +50,7 @@ static std::vector<Installed> allInstalled()
     return found;
 }
 
-// Objects stand for themselves: a new name is no change, nor is another place in the scene.
+// The text of an expression with addresses in place of objects, so that renaming or reordering objects is no change.
 static std::string textOf(const __VN_Elem *elem)
 {
     auto *expression = static_cast<VN_Expression *>(elem->data);
@@ -77,7 +77,7 @@ static std::string textOf(const __VN_Elem *elem)
     return text;
 }
 
-// Null: there are no expressions
+// The element of the scene's expression file; null: there are no expressions
 static __VN_Elem *fileElement()
 {
     const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_EXPRESSIONS]);
@@ -121,7 +121,7 @@ void KeptFormulas::give(const KeptFormulas *wanted)
     for (size_t i = 0; wanted && i < wanted->all.size(); ++i)
         missing.push_back(&wanted->all[i]);
 
-    // The list goes with its last expression, so each is looked up when the others may have gone.
+    // The expression file is deleted with its last expression, so the expressions are collected first.
     std::vector<std::tuple<__VN_Elem *, int, int>> leaving; // target, chapter, serial number
     for (const Installed &one : allInstalled()) {
         const std::string text = textOf(one.expression);

@@ -1,6 +1,6 @@
-// How things look: the settings of materials, textures, lights, the camera and the air, which textures there are, and who
-// wears them.
-// Settings are copied when a command begins, and those that it changed go into its step.
+// Undo for the appearance of things: settings of materials, textures, lights, the camera and the atmosphere, which
+// textures exist, and which models and materials use them. Settings are copied when a command begins, and those that it
+// changed go into its step.
 
 #include <limits.h>
 #include <string.h>
@@ -124,7 +124,8 @@ bool isText(const char *a, const char *b)
     return strcmp(a ? a : "", b ? b : "") == 0;
 }
 
-// Whether the scene is saved with what its flocks were made by. What was typed for them stays: the dialog shows it next time.
+// Whether the scene is saved with the settings of its particle systems. The values in their dialog stay as the user
+// typed them.
 class ParticleUses : public State
 {
   public:
@@ -139,7 +140,7 @@ class ParticleUses : public State
     int32_t saved = vn_particleStatus.UseCount;
 };
 
-// Without what a copy has of its own, and what pictures and renders work out
+// A texture's settings alone, without what belongs to one copy and what drawing and rendering compute
 std::vector<char> bare(__VN_LclMap texture)
 {
     const __VN_LclMap none{};
@@ -149,9 +150,9 @@ std::vector<char> bare(__VN_LclMap texture)
     memcpy(texture.renderAmount, none.renderAmount, sizeof none.renderAmount);
     texture.uFactor = texture.vFactor = texture.uOffsetFrac = texture.vOffsetFrac = 0;
     texture.uFlip = texture.vFlip = texture.uWrapWindow = texture.vWrapWindow = 0;
-    texture.uWrap = texture.vWrap = 0; // they follow from the method
+    texture.uWrap = texture.vWrap = 0; // they depend on the method
     texture.geo = texture.ctr = {};
-    memcpy(texture.txtsup, none.txtsup, sizeof none.txtsup); // it follows from the rotation
+    memcpy(texture.txtsup, none.txtsup, sizeof none.txtsup); // it depends on the rotation
     texture.glUpdate = 0;
     texture.picName = texture.name = texture.fileName = texture.frameName = nullptr;
     texture.mapEntry = nullptr;
@@ -179,7 +180,7 @@ struct Kind2D {
     static __VN_UDF *&shaderOf(Texture *texture) { return texture->shader; }
     static bool isSame(Texture *texture, const Texture *saved)
     {
-        Texture *now = copy(texture); // as a copy has it
+        Texture *now = copy(texture); // compared as a copy, like `saved`
         const bool same = now && isText(now->picName, saved->picName) && bare(*now) == bare(*saved);
         VN_txt2dDispose(nullptr, &now);
         return same;
@@ -190,7 +191,7 @@ struct Kind2D {
         from->glUpdate = 7;
         VN_global2dMapRemove(&texture->mapEntry);
         VN_txt2dTransfer(from, texture, VN_SHADERCOPY_NONE);
-        texture->glFlagA = from->glFlagA; // how views show it, which other copies leave alone
+        texture->glFlagA = from->glFlagA; // display settings, which other copies of a texture leave alone
         texture->glFlagB = from->glFlagB;
     }
     static void setDirty(Texture *texture) { VN_texture2DSetDirty(texture); }
@@ -209,7 +210,7 @@ struct Kind3D {
     static bool isSame(Texture *texture, const Texture *saved)
     {
         Texture now = *texture, then = *saved;
-        now.udf = then.udf = nullptr; // no two look the same with one
+        now.udf = then.udf = nullptr; // textures with a shader never count as equal
         return vn_texture3DEqual(&now, &then);
     }
     static void takeSettings(Texture *texture, Texture *from)
@@ -243,7 +244,7 @@ class TextureSettings : public State
         Texture *now = saved && Kind::elementOf(texture) ? Kind::copy(texture) : nullptr;
         if (!now)
             return true;
-        // Its name, its shader and where it is shown aren't settings.
+        // Its name, its shader and its display settings are kept.
         VN_strSet(&saved->name, texture->name);
         __VN_UDF *shader = Kind::shaderOf(texture);
         __VN_UserNode *userData = std::exchange(texture->userData, nullptr);
@@ -260,12 +261,12 @@ class TextureSettings : public State
     Texture *texture, *saved;
 };
 
-// ---- Who wears a texture
+// ---- Models and materials that use a texture
 
 struct Wearer {
-    __VN_Model *model;       // null: the material
-    __VN_Material *material; // null: the model itself
-    int place = INT_MAX;     // among the 2D textures of the same
+    __VN_Model *model;       // null: a material uses the texture
+    __VN_Material *material; // null: a model uses the texture itself
+    int place = INT_MAX;     // index in its list of 2D textures
 
     bool isThere() const
     {
@@ -292,7 +293,7 @@ struct Wearer {
         if (!model) {
             if (!material->texture3D)
                 vn_texture3Dlassociate(material, texture);
-        } else if (!model->txt3D) { // whose materials may come back later in the same step
+        } else if (!model->txt3D) { // its materials may come back later in the same step
             model->txt3D = texture;
             vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
             VN_edModelSetGTexture3D(model, texture);
@@ -306,7 +307,7 @@ struct Wearer {
             takeOff(each);
         }
         chain.insert(chain.begin() + std::min(place, int(chain.size())), texture);
-        // Its ties may have come back before, in front of the others.
+        // The texture's relations may be there already, in front of the others.
         model ? VN_edModelRelaxGTexture2D(model, texture) : VN_edModelRelaxLTexture2D(material, texture);
         for (__VN_LclMap *each : chain) {
             if (model)
@@ -319,13 +320,14 @@ struct Wearer {
     }
 };
 
-// All textures of a model or a material. A material has room for one solid texture: what replaced it has to go first
+// All textures of a model or a material. They are saved together, since a material has room for one solid texture: the
+// one that replaced it has to be removed first
 class Worn : public State
 {
   public:
     explicit Worn(const Wearer &by) : wearer(by), saved(by)
     {
-        std::erase_if(saved.pictures, isNoted); // it is none of what was there before
+        std::erase_if(saved.pictures, isNoted); // textures made by the same command aren't part of the former state
         if (saved.solid && isNoted(saved.solid))
             saved.solid = nullptr;
     }
@@ -437,12 +439,12 @@ class TextureExistence : public State
         const std::vector<Wearer> all = wearersOf<Kind>(elem);
         for (Wearer wearer : all) {
             wearer.place = placeIn(wearer.first(), texture);
-            if (!stepPapered(wearer.record())) // else it gets its textures from there
+            if (!stepPapered(wearer.record())) // else its own state brings the texture back
                 wearers.push_back(wearer);
         }
         if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), texture, Kind::graf))
             ties = std::make_unique<Ties>(node);
-        const int32_t former = std::exchange(VN_historyActive, 1); // what it does isn't saved by itself
+        const int32_t former = std::exchange(VN_historyActive, 1); // the changes it makes aren't saved themselves
         for (const Wearer &wearer : all)
             wearer.takeOff(texture);
         VN_historyActive = former;
@@ -452,7 +454,7 @@ class TextureExistence : public State
     void putBack()
     {
         isGone = false;
-        const int32_t former = std::exchange(VN_uniqueNameFlag, 0); // it has its name
+        const int32_t former = std::exchange(VN_uniqueNameFlag, 0); // the texture already has a unique name
         VN_graflistAddData(vn_currentGrafList(), texture, Kind::graf, 0);
         VN_uniqueNameFlag = former;
         Kind::enter(texture);
@@ -471,7 +473,7 @@ class TextureExistence : public State
     std::unique_ptr<Ties> ties;
 };
 
-// New ones come and go with all that they wear.
+// Models and materials made by the same command are saved as a whole.
 void saveWorn(const Wearer &wearer)
 {
     if (commandIsOpen() && records() && !isNoted(wearer.record()) && !stepPapered(wearer.record()))
@@ -508,7 +510,7 @@ std::vector<Setting> history::copySettings()
              isOfEffect(&elem)});
     });
     for (const VN_ChapKind kind : {VN_CHAP_LIGHTS, VN_CHAP_CAMERAS}) {
-        std::set<const void *> given; // with what is said of the interest
+        std::set<const void *> given; // lights and cameras of which an effect drives any element
         eachObject(kind, [&](const __VN_Elem &elem) {
             if (isOfEffect(&elem))
                 given.insert(elem.data);

@@ -30,7 +30,7 @@ static const VN_HierAnim *recordOf(const __VN_Elem *file)
     return static_cast<const VN_HierAnim *>(file->data.object);
 }
 
-// visit(element of the record, number of the item)
+// Calls visit(element of the record, index)
 template <class Record, class Visit>
 static void eachItem(Record &anim, const Visit &visit)
 {
@@ -127,7 +127,7 @@ std::shared_ptr<const LooseAnimations> LooseAnimations::ofScene(const LooseAnima
         const bool isSame =
             former && place < former->all.size() && former->all[place].digest == digestOfFile(file);
         kept->all.push_back(isSame ? former->all[place] : File(file));
-        kept->all.back().names = vn_FileName(file->listNode); // a save gives other versions
+        kept->all.back().names = vn_FileName(file->listNode); // a save may have changed the version
         kept->all.back().isNew = file->isNew;
         kept->all.back().takeLook(file->grafNode);
     }

@@ -1,4 +1,4 @@
-// Named selections and user tags: whether there is one of a name, and what it holds.
+// Undo for named selections and user tags: whether one of a name exists, and its content.
 
 #include "core/model/named_selection.h"
 
@@ -34,7 +34,7 @@ class Selection : public State
 
     bool isIdle() const override { return read() == saved; }
 
-    bool isNew() const // the step tells how it came
+    bool isNew() const // a new selection is saved by saveMadeSelection
     {
         const __VN_GrafNode *node = find();
         return node && isNoted(node->data);
@@ -63,7 +63,7 @@ class Selection : public State
     struct Content {
         int type;
         std::vector<Member> members;
-        vn_FileName names{nullptr}; // of its element
+        vn_FileName names{nullptr}; // of the element
         bool operator==(const Content &other) const { return type == other.type && members == other.members; }
     };
 
@@ -79,7 +79,7 @@ class Selection : public State
     {
         if (isMade && !record)
             return nullptr;
-        // A later step may have brought it back as another record, and another one as this.
+        // A later step may have made the selection anew, and another one at the old address.
         __VN_GrafNode *own =
             isMade ? VN_findGlData(vn_currentGrafList(), record, VN_GRAF_SELECTION) : nullptr;
         if (isCalledSo(own))
@@ -125,9 +125,9 @@ class Selection : public State
     }
 
     std::string name;
-    bool isMade = false;          // by the command. One of another scene may have the same name
-    void *record = nullptr;       // of such a one, while it is there
-    std::optional<Content> saved; // none: there was no such selection
+    bool isMade = false;          // by the command; another scene may bring a selection of the same name
+    void *record = nullptr;       // of the selection that the command made, while it exists
+    std::optional<Content> saved; // none: no selection of that name existed
 };
 
 } // namespace
@@ -140,7 +140,7 @@ void vn_nselectionSaveHistory(const char *name)
         save(std::move(selection));
 }
 
-// Also those that came with a scene
+// For new selections, also those that a loaded scene brought
 void history::saveMadeSelection(__VN_GrafNode *node)
 {
     if (auto *selection = static_cast<VN_NamedSelection *>(node->data); selection->name)

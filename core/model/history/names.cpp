@@ -1,4 +1,4 @@
-// Names of elements and their objects.
+// Undo for the names of elements and their objects.
 
 #include <algorithm>
 #include <optional>
@@ -53,8 +53,8 @@ struct Called {
     int substitution, isNew;
 };
 
-// Saved under the name that it leaves, an element may be newer than the file of the other name. One that is new gets a file
-// anyway.
+// The element may have been saved under the other name, so the file of the wanted name may be out of date: forgets that
+// it was saved. New elements are written anyway.
 void forgetFile(const Called &wanted, const __VN_Elem *elem)
 {
     std::optional<vn_SceneDigest> &saved = vn_savedState(vn_currentDict()).digest;
@@ -67,7 +67,7 @@ void giveBack(const std::vector<Called> &names)
     for (const Called &each : names)
         if (__VN_Elem *elem = each.find()) {
             const Called now(each.chapter, elem);
-            if (now.name != each.name) // a save may have given it a number since
+            if (now.name != each.name) // a save may have added a number
                 VN_edVantElemChangeName(elem, each.chapter, each.name.c_str());
             const bool hasOtherFile = now.prefix != each.prefix || now.name != each.name;
             if (hasOtherFile)
@@ -75,7 +75,7 @@ void giveBack(const std::vector<Called> &names)
             VN_strSet(&elem->listNode->prefix, each.prefix.c_str());
             VN_strSet(&elem->listNode->name, each.name.c_str());
             VN_strSet(&elem->listNode->prec, each.precision.c_str());
-            if (hasOtherFile || elem->substitution != each.substitution) // each has versions of its own
+            if (hasOtherFile || elem->substitution != each.substitution) // each name has its own versions
                 VN_strSet(&elem->listNode->vers, each.version.c_str());
             elem->substitution = each.substitution;
             elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
@@ -116,8 +116,8 @@ class Name : public State
     }
 
   private:
-    // The animation file of its hierarchy, and its curves. They are called after it, but for a number where another one
-    // has the name, and those of a spot after its interest.
+    // The element's animation file and curves. They have the name of the element, with a number if that is taken; those
+    // of a spot light have the name of its interest.
     static std::vector<Called> animationOf(const Called &owner)
     {
         __VN_Elem *elem = owner.find();
@@ -138,7 +138,7 @@ class Name : public State
     std::vector<Called> animation;
 };
 
-// A scene that gets another name hands it on to its elements, as what stands before theirs.
+// The names of all elements, since renaming a scene changes the prefix of its elements.
 class AllNames : public State
 {
   public:

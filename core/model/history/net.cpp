@@ -74,7 +74,7 @@ bool history::isKept(const VN_ARelation &relation)
     }
 }
 
-// It gives settings of its element, beside a place.
+// Whether the relation leads to something that sets values of its element: animation, an expression or an effect.
 static bool drives(const VN_ARelation &relation)
 {
     return relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] || relation.id == VN_REL_EXPRESSION_LINK ||
@@ -85,10 +85,10 @@ namespace
 {
 struct Kept {
     void *object = nullptr; // null: there is no such element
-    uint64_t digest = 0;    // while it is the same, so is all below. 0: only a look tells
+    uint64_t digest = 0;    // if it is unchanged, so are the members below; 0: they have to be compared
     bool isDriven = false;
-    uint64_t state = 0, shape = 0;   // of a mesh; only where it is checked whether somebody saves it
-    std::shared_ptr<const End> part; // of clusters, lattices and selections: they are made anew
+    uint64_t state = 0, shape = 0;   // of a mesh; only used to check that commands save geometry
+    std::shared_ptr<const End> part; // of clusters, lattices and selections, which undo makes anew
     Net::Side side;
 
     bool isSameObject(const Kept &other) const
@@ -100,31 +100,31 @@ struct Kept {
 constexpr std::array chapters = {
     VN_CHAP_MODELS,     VN_CHAP_CAMERAS,    VN_CHAP_LIGHTS, VN_CHAP_WAVES,    VN_CHAP_MATERIALS,
     VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES,
-    VN_CHAP_SCENES,     VN_CHAP_NSELECTIONS}; // last: they hold others, and their curves
+    VN_CHAP_SCENES,     VN_CHAP_NSELECTIONS}; // last: their relations and curves refer to other elements
 static_assert(chapters[0] == VN_CHAP_MODELS);
 
-// Where the ends of held chains stay, by their elements. The user moves them, also with what they hang on, and then nothing else
-// tells it at another frame
+// The goals of held chains, by the index of their elements. The user moves them, also together with their parents, and
+// no record or curve stores them for another frame
 using Goals = std::map<int, std::pair<End, VN_Vector>>;
 
-// The scene as it was when it was last looked at
+// The scene at the last comparison
 struct Catch {
     std::array<std::vector<Kept>, chapters.size()> elements;
-    std::shared_ptr<const KeptFormulas> formulas;      // null: there were none
-    std::shared_ptr<const LooseAnimations> animations; // likewise
+    std::shared_ptr<const KeptFormulas> formulas;      // null: no expressions
+    std::shared_ptr<const LooseAnimations> animations; // null: no such files
     std::shared_ptr<const _vn_Chns> devices;
     std::string devicesText;
     Goals goals;
-    int dict = -1; // whose scene it is
+    int dict = -1; // index of the scene
 };
 } // namespace
 
-// Never destroyed, as the steps
+// Never destroyed, like the steps of the history
 static Catch &known = *new Catch;
 static PlayTimes timesBefore;
 static bool isCast = false;
 
-// A wave is where its icon is.
+// The placement of a wave is that of its icon.
 static __VN_Model *modelOf(int chapter, void *object)
 {
     if (chapter == VN_cid.id[VN_CHAP_MODELS])
@@ -132,14 +132,15 @@ static __VN_Model *modelOf(int chapter, void *object)
     return chapter == VN_cid.id[VN_CHAP_WAVES] ? static_cast<wave_list_struct *>(object)->icon : nullptr;
 }
 
-// What says enough of relations without a look at their data: nothing is in the models
+// Whether a relation is fully described by its numbers: it has no data, no switch, and no settings in the models
 static bool isPlain(const VN_ARelation &relation)
 {
     return !relation.data && relation.fcvElem < 0 && !isKnownToObject(relation.id) &&
            relation.id != VN_REL_MODEL_DYNAMICS;
 }
 
-// All kept relations of an element, and what drives it. 0: some have data
+// A digest of all kept relations of an element and of what drives it. 0: some relations have data, so there is no
+// digest
 static uint64_t digestOf(const __VN_Elem *elem, bool *isDriven)
 {
     uint64_t sum = 1;
@@ -148,7 +149,7 @@ static uint64_t digestOf(const __VN_Elem *elem, bool *isDriven)
     for (const VN_ARelation &relation : vn_relations(elem->forward)) {
         *isDriven |= drives(relation);
         const bool isWhatIsKept = isKept(relation);
-        if (!isWhatIsKept && relation.active) // of others it matters when they act
+        if (!isWhatIsKept && relation.active) // other relations matter only if they are switched off
             continue;
         isWhole &= !isWhatIsKept || isPlain(relation);
         for (const int part :
@@ -173,7 +174,8 @@ static std::shared_ptr<const Relations> relationsOf(__VN_Elem *elem, int chapter
 }
 
 #ifdef LUMACAST_CHECKS
-// Null: evaluating the scene shapes it, from its keys, from others or by effects
+// The mesh of a model that only commands change. Null: evaluating the scene changes it, by keys, other models or
+// effects
 static VN_Mesh *ownMesh(const __VN_Elem *elem, const __VN_Model *model)
 {
     if (!model || model->type != VN_MODELTYPE_MESH || model->nbdef != 1 || model->nbCus > 0)
@@ -184,7 +186,7 @@ static VN_Mesh *ownMesh(const __VN_Elem *elem, const __VN_Model *model)
     return static_cast<VN_Mesh *>(model->orgdef ? model->orgdef : model->data[0]);
 }
 
-// Whoever has only touched a mesh gives it another state, and the same shape.
+// A mesh may have a new state without any change, so its shape is compared by a digest.
 static void lookAtShape(const __VN_Elem *elem, const __VN_Model *model, const Kept &former, Kept *now)
 {
     VN_Mesh *mesh = ownMesh(elem, model);
@@ -198,7 +200,7 @@ static void lookAtShape(const __VN_Elem *elem, const __VN_Model *model, const Ke
     now->shape = digest.value();
 }
 
-// Geometry is kept by savers alone.
+// Reports geometry that changed without being saved, since the net doesn't keep geometry.
 static void tellUnsaved(const Kept &before, const Kept &after, const __VN_Elem *elem)
 {
     if (before.shape && after.shape && before.object == after.object && before.shape != after.shape &&
@@ -217,7 +219,7 @@ static End endOf(VN_ChapKind kind, int index, void *object)
     return {VN_cid.id[kind], index, object};
 }
 
-// An element as it is now, without its record. Its digest tells whether it has to be looked at
+// The present state of an element without its record. Its digest tells whether the rest has to be compared
 static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
 {
     Kept now;
@@ -234,7 +236,7 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
         now.digest = (now.digest ^ KeptCurves::digestOf(elem) ^ uint64_t(1) << 32) | 1;
     if (kind == VN_CHAP_MODELS)
         lookAtShape(elem, model, former, &now);
-    if (model && model->type == VN_MODELTYPE_META_SYSTEM) // the groups are its definition's
+    if (model && model->type == VN_MODELTYPE_META_SYSTEM) // its groups are in its definition
         now.digest = 0;
     if (model && now.digest) {
         const uint64_t own = vn_modelRecordDigest(model);
@@ -295,12 +297,13 @@ static VN_MetaSystem *metaSystemOf(const __VN_Model *model)
                                                             : nullptr;
 }
 
-// his: what it is now, but for what time has moved since the command began
+// Adds the differences of an element. his: the present state, but without changes that only the time has made since the
+// command began
 static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept &after, const Net::Side &his,
                     std::vector<Net::Change> *changes)
 {
     if (!before.isSameObject(after)) {
-        // It came or went, with what the rest of the step knows of it.
+        // The element was added or deleted. The other states of the step hold the object itself.
         if (before.object) {
             changes->push_back({before.part ? *before.part : endOf(kind, index, before.object),
                                 before.side,
@@ -323,11 +326,11 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
                isSet = before.side.effect != his.effect ||
                        !areGroupsSame(before.side.groups.get(), after.side.groups.get());
     const vn_FieldSet own = changedFields(kind, before.side, his);
-    // What time has moved starts from there again, unless undo goes to another frame anyway.
+    // Values that only the time has changed are restored too, unless undo goes to another frame.
     vn_FieldSet fields =
         timesBefore.current == VN_frameCurrent ? changedFields(kind, before.side, after.side) : own;
     const vn_FieldSet given = fields & ~own;
-    // What drives a model from now on may set it only after the command, and what drove it, before this is done again.
+    // Whatever drives a model may set its values only after the command, so all values that can be driven are restored.
     if (isTied || isAnimated || before.isDriven != after.isDriven)
         fields |= kind == VN_CHAP_WAVES ? vn_placeFields : vn_drivenFields;
     if (isTied || isAnimated || isSet || fields != 0)
@@ -335,8 +338,8 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
                             isSet, fields, given});
 }
 
-// Those that a new driver of this model moves as well, from the next evaluation on: its chain turns to where it goes, and
-// either of a symmetric pair follows the other
+// Other models that a new driver of this model moves at the next evaluation: the joints of its chain, and the partner
+// in a symmetry constraint
 static std::vector<__VN_Model *> movedWith(__VN_Elem *elem, __VN_Model *model)
 {
     std::vector<__VN_Model *> others;
@@ -350,7 +353,8 @@ static std::vector<__VN_Model *> movedWith(__VN_Elem *elem, __VN_Model *model)
     return others;
 }
 
-// Undone at another frame, they have been moved, by nothing that the command has changed of them.
+// Adds models that are moved by a driver, since undo at another frame has to restore them although the command didn't
+// change them.
 static void addMovedWith(std::vector<Net::Change> *changes)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
@@ -396,11 +400,11 @@ static std::vector<Net::Goal> changedGoals(const Goals &before, const Goals &aft
 
 namespace
 {
-// One that isn't as it was when it was last looked at
+// An element that has changed since the last comparison
 struct Found {
     int index;
     Kept now;
-    Net::Side his = {}; // as compare() takes it
+    Net::Side his = {}; // for compare()
 };
 } // namespace
 
@@ -466,7 +470,7 @@ static void takeHis(int chapter, const VN_ElemList &list, std::vector<Found> &fo
     takeRecords(chapter, found, [](Found &each) -> Net::Side & { return each.his; });
 }
 
-// Brings what is known of a chapter up to date, and tells what was another way. changes null: nobody asks
+// Compares all elements of a chapter with the last comparison, and adds the differences to `changes`, which may be null
 static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Change> *changes)
 {
     const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
@@ -523,7 +527,8 @@ void history::liftNet()
     isCast = false;
 }
 
-// Nearly all is as the last command left it, and costs no more than a look. What has changed since belongs to no command.
+// Brings the kept state up to date before a command. Most elements are unchanged since the last command, so this is
+// fast.
 void history::castNet()
 {
     timesBefore = PlayTimes();
@@ -570,7 +575,7 @@ bool Net::isIdle() const
 // ---- Undone, and done again
 
 #ifdef LUMACAST_CHECKS
-// What savers held is there already: the rest was found by comparing alone.
+// Reports changes that only the net has found: those that commands saved are already restored here.
 static void tellForgotten(const Net::Change &change, __VN_Elem *elem, const Net::Side &wanted)
 {
     std::string what;
@@ -592,7 +597,7 @@ static void tellForgotten(const Net::Change &change, __VN_Elem *elem, const Net:
 static void tellForgotten(const Net::Change &, __VN_Elem *, const Net::Side &) {}
 #endif
 
-// Of an icon or a system of metaballs
+// Restores the settings of an effect's icon or of a system of metaballs
 static void setOwn(__VN_Model *model, const Net::Side &wanted)
 {
     VN_MetaSystem *system = metaSystemOf(model);
@@ -612,7 +617,8 @@ static void giveDevices(const _vn_Chns *devices)
 
 void Net::restore(bool redo, Changes &told)
 {
-    // Hierarchies. What all others show stays: while the evaluation is off nothing would make it again.
+    // Hierarchies whose relations change. The shapes of all others stay, since nothing would compute them again while
+    // evaluation is off.
     std::set<__VN_Model *> tied;
     bool isAnimated = false;
     const LooseAnimations *loose =
@@ -622,7 +628,7 @@ void Net::restore(bool redo, Changes &told)
     std::vector<vn_RecordChange> records;
     std::set<const __VN_Model *> paths;
     for (Change &change : changes) {
-        const bool isGone = redo ? change.went : change.came; // another one may have its name
+        const bool isGone = redo ? change.went : change.came; // another element may have its name
         __VN_Elem *elem = isGone ? nullptr : change.owner.find();
         const Side &wanted = redo ? change.after : change.before;
         if (!elem)
@@ -651,7 +657,7 @@ void Net::restore(bool redo, Changes &told)
     if (formulas)
         KeptFormulas::give((redo ? formulas->second : formulas->first).get());
     std::ranges::for_each(tied, vn_treeUpdateDep);
-    const Goals others = goalsNow(); // places that come back let go of them
+    const Goals others = goalsNow(); // restoring placements drops these goals, so they are set again
     vn_modelRecordsRestore(records);
     for (const auto &[index, goal] : others)
         VN_invKinSetGoal(static_cast<__VN_Model *>(goal.first.object), goal.second);
@@ -660,7 +666,7 @@ void Net::restore(bool redo, Changes &told)
         if (__VN_Elem *elem = wanted ? goal.end.find() : nullptr)
             VN_invKinSetGoal(static_cast<__VN_Model *>(elem->data), *wanted);
     }
-    if (isAnimated) // the keys of simulations came or went, and what tells when they run
+    if (isAnimated) // keys of simulations, or the curves that switch them, may have changed
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {
             if (!vn_dynaTransitionCurve(chain))
                 VN_dynaAlgoTypeSet(chain, 0);

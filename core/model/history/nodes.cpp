@@ -1,4 +1,4 @@
-// Objects that come and go.
+// Undo for making and deleting objects.
 
 #include <stdlib.h>
 
@@ -23,7 +23,7 @@ namespace
 class Existence : public State
 {
   public:
-    // ties: of a deleted node, taken down before
+    // ties: those of a deleted node, collected before the deletion
     Existence(__VN_GrafNode *node, std::unique_ptr<Ties> deletedTies, bool deleted)
         : object(node), held(deleted ? node : nullptr), ties(std::move(deletedTies)), wasMade(!deleted),
           isPassing(deleted && isNoted(node->data))
@@ -60,14 +60,14 @@ class Existence : public State
     {
         ties = std::make_unique<Ties>(node);
         held = node;
-        VN_graflistDeleteGrafnode(vn_currentGrafList(), node); // which leaves it to the caller
+        VN_graflistDeleteGrafnode(vn_currentGrafList(), node); // this leaves the node to the caller
     }
 
     void putBack()
     {
         if (ties && vn_grafnodeModel(held))
             ties->restoreShaders(vn_grafnodeModel(held));
-        // The elements wait for it, so it gets none.
+        // The old elements are still there, so the object gets no new ones.
         const int former = std::exchange(VN_addInDictionary, 0);
         __VN_GrafNode *node = VN_graflistAddData(
             vn_currentGrafList(), held->data, held->type == VN_GRAF_SPOT_INTEREST ? VN_GRAF_SPOT : held->type,
@@ -78,7 +78,7 @@ class Existence : public State
 
         if (ties)
             ties->restoreLooks(node);
-        const int named = std::exchange(VN_uniqueNameFlag, 0); // materials and textures have their names
+        const int named = std::exchange(VN_uniqueNameFlag, 0); // materials and textures already have unique names
         VN_edGrafNodeSetDeleteFlag(held, 0, node, 0);
         VN_uniqueNameFlag = named;
         free(std::exchange(held, nullptr));
@@ -91,14 +91,14 @@ class Existence : public State
     }
 
     Object object;
-    __VN_GrafNode *held; // null while it is in the scene
+    __VN_GrafNode *held; // the node of a deleted object; null: the object is in the scene
     std::unique_ptr<Ties> ties;
-    bool wasMade, isPassing; // made and deleted by the same command
+    bool wasMade, isPassing; // isPassing: made and deleted by the same command
 };
 
 } // namespace
 
-// Of the nodes that are being deleted: one may take others along before it goes itself
+// Ties of the nodes that are being deleted. It is a stack, since deleting one node may delete others first
 static std::vector<std::pair<const __VN_GrafNode *, std::unique_ptr<Ties>>> tiesOfDeleted;
 
 static std::unique_ptr<Ties> takeTies(const __VN_GrafNode *node)

@@ -1,5 +1,5 @@
-// Who hangs on whom. A model comes back to its father's side with the values that it had there, among its brothers to the
-// place that it had, and as skin or skeleton to those that it was bound to.
+// Undo for parenting. A model returns to its father with its former values and its former place among its brothers, and
+// a skin or skeleton is bound as before.
 
 #include <optional>
 #include <utility>
@@ -39,16 +39,17 @@ class Parenting : public State
         if (model->father == fatherNode->data)
             behind = nodeOf(model->brother);
     }
-    // The values that it has now, before it is cut or joined to its father
+    // Keeps the present values, before the child is cut or parented
     void keepPlace()
     {
         place.emplace(child.model());
         held.keepIfTied(child.model());
-        // Many may join one hierarchy in one command, so nothing here may grow with the hierarchy.
+        // Many models may join one hierarchy in one command, so the work here must not depend on the size of the
+        // hierarchy.
         __VN_Model *above = VN_modelRoot(father.model()), *own = VN_modelRoot(child.model());
         names.addRoot(above);
         names.addJoined(child.model(), above);
-        if (commandIsOpen()) // it keeps all colours itself
+        if (commandIsOpen()) // a command keeps all colours itself
             return;
         keepColours(above);
         if (own != above)
@@ -110,10 +111,10 @@ class Parenting : public State
     };
 
     Object child, father;
-    std::optional<Object> behind; // its next brother
+    std::optional<Object> behind; // the next brother
     std::optional<Placement> place;
-    HeldSkins held;              // while it is cut
-    std::vector<Colour> colours; // joints get others with a skin
+    HeldSkins held;              // which points joints held before the cut
+    std::vector<Colour> colours; // binding a skin changes the colours of joints
     HierarchyNames names;
 };
 
@@ -126,7 +127,7 @@ int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, in
 
     auto parenting = std::make_unique<Parenting>(child, father);
     const bool joined = static_cast<__VN_Model *>(child->data)->father == father->data;
-    if (joined == (cut != 0)) // else it is told afterwards, when the former values are gone
+    if (joined == (cut != 0)) // else the change was already made, and the former values are lost
         parenting->keepPlace();
     save(std::move(parenting));
     return 1;

@@ -1,4 +1,4 @@
-// The path that an object follows, with its timing.
+// Undo for the path of an object, with its timing.
 
 #include <optional>
 #include <vector>

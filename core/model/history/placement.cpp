@@ -1,4 +1,4 @@
-// Where models are, and how they lie on what bends them.
+// Undo for the placement of models, and for the settings of their curve and surface deformations.
 
 #include <string.h>
 
@@ -43,7 +43,7 @@ void Placement::apply(__VN_Model *model) const
     if (chain && model->invKin)
         *model->invKin = *chain;
     else if (model->invKin)
-        model->invKin->goalState = VN_IKGOAL_NONE; // it got a goal since
+        model->invKin->goalState = VN_IKGOAL_NONE; // the goal was set after the state was saved
     vn_modelMarkChanged(model, VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
 }
 
@@ -59,8 +59,8 @@ bool Placement::isOf(const __VN_Model *model) const
 namespace
 {
 
-// All models that the change can move by their own values. An effector moves its chain; sons that keep their place in the
-// world get new values in their father's space.
+// The placement of all models whose own values may change: for an effector its whole chain, and sons that keep their
+// place in the world, since their values in the father's space change.
 class Placements : public State
 {
   public:
@@ -121,7 +121,7 @@ class Placements : public State
     std::vector<std::pair<Object, Placement>> saved;
 };
 
-// Freezing turns the textures against the model.
+// Rotations of textures, which change when a model is frozen.
 class TextureTurns : public State
 {
   public:
@@ -165,7 +165,7 @@ class TextureTurns : public State
     std::vector<std::pair<Object, VN_Vector>> turns;
 };
 
-// The settings of a deformation
+// The settings of a curve deformation
 struct OnCurve {
     VN_Vector scaling, translation;
     float rotation;
@@ -255,14 +255,15 @@ int saveDeformation(const __VN_GrafNode *node, int branch)
 
 } // namespace
 
-// Points that keep their place are computed anew, and would come back only nearly where they were.
+// Saves points that keep their place in the world. They are computed again, so undo could otherwise only restore them
+// nearly.
 static void savePoints(__VN_GrafNode *node)
 {
     vn_saveFollowers(node);
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
 }
 
-// Sons that go along with their father keep their points in place as well.
+// The points of sons that follow their father keep their place as well.
 static void savePointsBelow(const __VN_Model *father)
 {
     std::vector<const __VN_Model *> fathers = {father};

@@ -1,5 +1,5 @@
-// Relations go with the objects that they join, or when a command ends them. They come back in their old order: surfaces
-// count the curves that they are made from.
+// Undo for relations, which end with the objects that they connect or are removed by a command. They come back in their
+// old order, since surfaces refer to their curves by number.
 
 #include "core/model/history/relations.h"
 
@@ -70,7 +70,7 @@ End::End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index
         }
 }
 
-// Those of animation files that belong to nobody drive nothing.
+// Does nothing for animation files without a hierarchy, since they drive no element.
 void End::noteCurve(const __VN_Elem *elem)
 {
     if (elem->hierLevel < 1)
@@ -85,7 +85,7 @@ void End::noteCurve(const __VN_Elem *elem)
         }
 }
 
-// The one at its old place, or else the first
+// The curve with the old index, or else the first one
 __VN_Elem *End::findCurve() const
 {
     __VN_Elem *found = nullptr;
@@ -101,7 +101,7 @@ __VN_Elem *End::findCurve() const
     return found;
 }
 
-// Another scene may have brought one of the same name.
+// The selection with the old index, or else the first one: a loaded scene may have brought another of the same name.
 __VN_Elem *End::findSelection() const
 {
     __VN_Elem *found = nullptr;
@@ -145,7 +145,7 @@ bool End::isSame(const End &other) const
     return lattice == other.lattice && (cluster == other.cluster || name == other.name);
 }
 
-// Its data in the words of a scene's description, with which the settings of deformations go that lie in the models
+// The data of a relation as scene files store it. This includes settings of deformations, which are kept in the models
 static std::string textOf(int chapter, __VN_Elem *elem, VN_ARelation *rel)
 {
     VN_elemdictStoreRelationData(chapter, elem, rel);
@@ -185,7 +185,8 @@ void Relations::addAll(__VN_Elem *source, int chapter, int id, int serial)
                 add(source, chapter, group, i);
 }
 
-// The n-th one that joins these two in the same way: a surface may be cut by one curve several times. -1: it is missing
+// The index of the n-th equal relation between two elements, since one curve may cut a surface several times. -1: there
+// is none
 static int placeOf(const Relations::One &one, const __VN_Elem *from, const __VN_Elem *to, int n)
 {
     if (one.fromGroup >= from->forward.nbGroups)
@@ -208,7 +209,7 @@ static void restoreOne(Relations::One &one, __VN_Elem *from, const __VN_Elem *to
     void *data = nullptr;
     if (FILE *file = one.data.empty() ? nullptr
                                       : fmemopen(const_cast<char *>(one.data.data()), one.data.size(), "r")) {
-        VN_fileTokenRead(file); // the word that opens the block
+        VN_fileTokenRead(file); // the keyword that begins the block
         data = VN_elemdictReadRelationData(file, one.id);
         fclose(file);
     }
@@ -226,7 +227,7 @@ static void restoreOne(Relations::One &one, __VN_Elem *from, const __VN_Elem *to
         std::swap(rels[at], rels[at - 1]);
 }
 
-// Surfaces mark the points at which they are zipped.
+// Marks the points of surfaces at which they are zipped.
 static void markZips(const std::vector<Relations::One> &relations)
 {
     for (const Relations::One &one : relations)
@@ -249,9 +250,9 @@ void Relations::restore()
     vn_elemdictSetChanged(vn_currentDict());
 }
 
-// ---- Ended, made or changed by a command
+// ---- Relations that a command removes, adds or changes
 
-// Limits remember where they have left their model.
+// The settings of a relation without the place where a limit constraint has left its model.
 static std::string withoutMemory(const Relations::One &relation)
 {
     std::string text = relation.data;
@@ -311,7 +312,7 @@ static bool isSame(const std::vector<Relations::One> &a, const std::vector<Relat
 
 static void removeSwitches(__VN_Elem *elem, int chapter, const std::set<int> &ids)
 {
-    std::vector<VN_ARelation *> switched; // their curves have relations, too, which go
+    std::vector<VN_ARelation *> switched; // collected first, since removing a switch removes relations
     for (VN_ARelation &rel : vn_relations(elem->forward)) {
         if (rel.fcvElem >= 0 && ids.count(rel.id))
             switched.push_back(&rel);
@@ -329,11 +330,12 @@ void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
             ids.insert(relation.id);
     std::erase_if(ids, [&](int id) { return isSame(now.relations, relations, id); });
 
-    // Curves that drive such a relation are tied by its number, too. They stay, but for those that switch it.
+    // Curves that drive the values of a relation are related by its serial number, and stay. Only its switch is
+    // removed.
     removeSwitches(elem, chapter, ids);
     for (const One &relation : now.relations) {
         const __VN_Elem *to = ids.count(relation.id) ? relation.to.find() : nullptr;
-        if (to && relation.serial >= 0) // several ends belong together
+        if (to && relation.serial >= 0) // relations with a serial number have several ends, which are removed together
             VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, elem->index, relation.id, relation.serial);
         else if (to)
             VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, chapter, relation.to.chapter, elem->index,

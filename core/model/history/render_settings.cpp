@@ -1,5 +1,5 @@
-// How the scene is rendered, and the format of its pictures. What it looks like belongs to others: the air (looks.cpp), and
-// shaders. Previews have settings of the user's own.
+// Undo for the render settings of the scene and the format of its pictures. The atmosphere (looks.cpp) and shaders are
+// saved elsewhere, and the settings of previews belong to the user.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -24,9 +24,9 @@ using namespace history;
 namespace
 {
 
-constexpr int CUSTOM_ASPECT = 13; // the first format that the user fills in
+constexpr int CUSTOM_ASPECT = 13; // first of the formats that the user defines
 
-// Fields that a renderer writes while it works only count in its own copy.
+// Takes the fields from `kept` that are saved elsewhere or that a renderer writes into its own copy.
 VN_RenControl settingsOf(VN_RenControl control, const VN_RenControl &kept)
 {
     control.fade = kept.fade;
@@ -105,7 +105,7 @@ class RenderSettings : public State
     }
 
   private:
-    // As files have them
+    // The present settings as scene files store them
     static std::string writtenNow()
     {
         static const VN_RenControl none{};

@@ -29,7 +29,7 @@ using namespace history;
 namespace
 {
 
-// Free-standing; may be empty
+// A copy of a shader that isn't in the scene; may be empty
 class ShaderCopy
 {
   public:
@@ -53,7 +53,7 @@ class ShaderCopy
     __VN_UDF *release() { return std::exchange(copy, nullptr); }
 
   private:
-    // As its file has it, with what its owner's file says of it
+    // The shader as its file stores it, with its name and switch, which the file of its owner stores
     static std::string textOf(__VN_UDF *shader)
     {
         if (!shader)
@@ -62,7 +62,7 @@ class ShaderCopy
         __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), shader->chapterId, shader->elemIndex);
         const int32_t dirty = shader->dirty, dirtyElem = elem ? elem->dirty : 0;
         VN_udfWrite(shader, "", shader->chapterId, VN_versionOutput);
-        shader->dirty = dirty; // no file has it
+        shader->dirty = dirty; // still unsaved: nothing was written to a file
         if (elem)
             elem->dirty = dirtyElem;
         return written.bytes + (shader->name ? shader->name : "") + (shader->active ? "|on" : "|off");
@@ -71,7 +71,7 @@ class ShaderCopy
     __VN_UDF *copy;
 };
 
-// What stands in one place for a shader
+// The shader that an owner has in one place
 class Shader : public State
 {
   public:
@@ -101,7 +101,7 @@ class Shader : public State
     }
 
   private:
-    // Null: its owner isn't in the scene
+    // Null: the owner isn't in the scene
     __VN_UDF **find() const
     {
         if (ownerChapter == VN_cid.id[VN_CHAP_SCENES])
@@ -127,7 +127,7 @@ class Shader : public State
     ShaderCopy saved;
 };
 
-// Those that the pictures of the scene go through, or the rays of its cameras, one after the other
+// The list of output shaders of the scene's pictures, or of lens shaders of its cameras
 class ShaderList : public State
 {
   public:
@@ -145,7 +145,7 @@ class ShaderList : public State
 
     bool exchange(Changes &changes) override
     {
-        std::deque<__VN_UDF *> former, internal; // of which there are no copies: they always stay
+        std::deque<__VN_UDF *> former, internal; // `internal` are never copied and always stay
         for (__VN_UDF *shader : present())
             (VN_udfIsInternal(shader) ? internal : former).push_back(shader);
         const auto next = [](std::deque<__VN_UDF *> &list) {
@@ -195,8 +195,8 @@ class ShaderList : public State
     std::vector<ShaderCopy> saved;
 };
 
-// Of its values, which are a text where it isn't installed. Those of a shader that came back are others: it is known by its
-// name.
+// The keys of a shader's values, or its text if the shader isn't installed. The shader is found by its name, since undo
+// may have made it anew.
 class ShaderKeys : public State
 {
   public:

@@ -1,5 +1,5 @@
-// The shape animation of a model: its geometries, and the curves that lead from one to the next. What skeletons and the
-// blending of shapes keep in the model itself.
+// Undo for the shape animation of a model: its shapes and the curves that blend them. Also for settings of skeletons
+// and of blending that are kept in the model itself.
 
 #include <stdlib.h>
 
@@ -91,7 +91,7 @@ class Shapes : public State
     std::vector<SwitchedCurve> curves;
 };
 
-// How the shapes of a model blend
+// The settings by which the shapes of a model are blended
 class Blending : public State
 {
   public:
@@ -122,8 +122,8 @@ class Blending : public State
     std::pair<int16_t, int16_t> saved;
 };
 
-// What the models of a branch are in their chain, which of them are parts of a skeleton that holds no skin yet, and how
-// they are drawn for it
+// For all models of a branch: their part in a chain, whether they belong to a skeleton without a skin, and their
+// colours
 class SkeletonParts : public State
 {
   public:
@@ -161,10 +161,10 @@ class SkeletonParts : public State
     }
 
   private:
-    // An end becomes a joint when the chain grows.
+    // The type is kept too, since an effector becomes a joint when the chain grows.
     struct Chain {
         int type, role;
-        int chainType, nbJoints; // of a root
+        int chainType, nbJoints; // of the chain's root
         float protX, protY, protZ;
         bool operator==(const Chain &) const = default;
     };
@@ -222,7 +222,7 @@ __VN_GrafNode *history::nodeToSave(__VN_Model *model)
 
 void vn_modelSaveHistoryShapes(__VN_Model *model)
 {
-    const bool isMeta = model && model->nbdef > 0 && !vn_geometryKind(model->type); // which have none
+    const bool isMeta = model && model->nbdef > 0 && !vn_geometryKind(model->type); // metaballs have no shapes
     if (isMeta || stepShaped(model))
         return;
     if (const __VN_GrafNode *node = nodeToSave(model))

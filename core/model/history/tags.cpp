@@ -1,4 +1,4 @@
-// Which points of a model are tagged. The points themselves stay as they are, and what follows or makes them needs no update.
+// Undo for the tags of a model's points. The points don't change, so nothing that depends on them needs an update.
 
 #include <memory>
 #include <utility>
@@ -39,7 +39,7 @@ class Tags : public State
 
   private:
     Object object;
-    std::vector<bool> saved; // by point
+    std::vector<bool> saved; // one entry for each point
 };
 } // namespace
 

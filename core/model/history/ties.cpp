@@ -30,9 +30,9 @@
 
 using namespace history;
 
-// ---- Taking down
+// ---- Collecting
 
-// Others are made anew with the objects, or belong to what isn't brought back.
+// False for relations that are made anew with the objects, or that undo doesn't bring back.
 static bool isTie(const VN_ARelation *rel)
 {
     switch (rel->id) {
@@ -61,7 +61,7 @@ Ties::File::File(const __VN_Elem *elem)
 
 void Ties::File::restore(__VN_Elem *elem) const
 {
-    if (elem && elem->grafNode && colour) // a new node has that of its kind
+    if (elem && elem->grafNode && colour) // a new node has the colour of its kind
         elem->grafNode->colour = *colour;
     VN_DbListNode *node = elem ? elem->listNode : nullptr;
     if (!node || elem->isNew != VN_ELEM_MADE || !names.hasName(node))
@@ -80,7 +80,8 @@ void Ties::collectCurves(__VN_Elem *elem, int chapter, int relation)
     });
 }
 
-// Deleting one of the models that another is made from ends all these relations, and with them an inversion that was kept.
+// Whether the relation leads to a model from which another one is made. Deleting one of these models ends all such
+// relations of the other model, and an inversion that was kept.
 static bool isMadeFrom(int id)
 {
     return std::find(std::begin(vn_madeFromOthers), std::end(vn_madeFromOthers), id) !=
@@ -109,7 +110,7 @@ void Ties::collect(__VN_Elem *elem, int chapter)
                 relations.add(elem, chapter, group, i);
     collectCurves(elem, chapter, -1);
 
-    // Others follow it, with curves that end with the relation.
+    // Other elements that follow this one. Their curves for the relation end with it.
     std::set<std::tuple<int, int, int>> followers; // chapter, index, relation
     for (const VN_ARelation &rel : vn_relations(elem->backward)) {
         if (isTie(&rel) && !members.count({rel.chapter, rel.elem}))
@@ -120,7 +121,7 @@ void Ties::collect(__VN_Elem *elem, int chapter)
             collectFollower(other, othersChapter, id, elem, chapter);
 }
 
-// Expressions go with what they drive, and with what they read.
+// Expressions are deleted with their target and with the elements that they read.
 void Ties::collectFormulas(__VN_Elem *elem, int chapter)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -152,7 +153,8 @@ void Ties::collectFormulas(__VN_Elem *elem, int chapter)
         }
 }
 
-// visit(owner, number, slot) for the shaders that textures, a material and a model with all it wears have room for
+// Calls visit(owner, number, slot) for each place for a shader in textures, in a material, or in a model with its
+// materials
 template <class Visit>
 static void eachShader(__VN_LclMap *texture, Visit visit)
 {
@@ -166,7 +168,7 @@ static void eachShader(__VN_Material *material, Visit visit)
     visit(material, 0, material->materialShader);
     visit(material, 1, material->volumeShader);
     visit(material, 2, material->shadowShader);
-    if (material->texture3D) // or a copy of it by then
+    if (material->texture3D) // visited by its owner, since a copy may replace the texture
         visit(material, 3, material->texture3D->udf);
     eachShader(material->texture2D, visit);
 }
@@ -196,7 +198,7 @@ void Ties::collectFile(int chapter, void *object)
         files.push_back({{chapter, index, object}, File(elem)});
 }
 
-// Of a model, with the curves that drive it
+// For a part of a model, with the curves that drive it
 void Ties::collectPart(int chapter, void *object)
 {
     collectFile(chapter, object);
@@ -288,7 +290,7 @@ Ties::~Ties()
             VN_udfDispose(shader.copy);
 }
 
-// ---- Bringing back
+// ---- Restoring
 
 void Ties::restoreLooks(__VN_GrafNode *node) const
 {
@@ -322,7 +324,7 @@ void Ties::restoreShaders(__VN_Model *root)
         });
 }
 
-// Paths, deformations and lists of lights are read from the relations, as after a load.
+// Sets the pointers to paths, deformations and lists of lights from the relations, as after a load.
 void Ties::renewPointers() const
 {
     bool any = false;
@@ -338,7 +340,7 @@ void Ties::renewPointers() const
         VN_modelUpdateDep();
 }
 
-// With its old name, whoever has that by now: its file knows it by no other.
+// The expression gets its old name back even if another one has it now, since its file has no other.
 static void restoreUnreadFormula(int place)
 {
     __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_EXPRESSIONS], place);

@@ -1,4 +1,4 @@
-// Undo and redo: what a step has saved is exchanged with what is there.
+// Undo and redo exchange the saved states of a step with the present ones.
 
 #include <algorithm>
 #include <iterator>
@@ -26,7 +26,7 @@
 
 using namespace history;
 
-// The scene as it is there, with what the user has given it. Nobody sees it
+// Evaluates the scene at a frame, with the values that the user has set there, without drawing it
 static void evaluateAt(int frame, const std::optional<HandValues> &given)
 {
     VN_frameCurrent = frame;
@@ -49,7 +49,7 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
     if (changes.values || changes.placement)
         VN_sprdRefreshSprdView(nullptr);
 
-    // What follows a place is only brought up to date by the whole scene.
+    // Only evaluating the whole scene updates everything that depends on a placement.
     if (changes.placement || !changes.geometry || !VN_updateGeometryRelation())
         VN_sceneRefresh();
     if (held && held->releaseMoved())
@@ -68,28 +68,28 @@ static bool replay(const Step &step, bool forward, Changes &changes)
     const auto end = std::find_if_not(states.begin(), states.end(),
                                       [&](State *state) { return state->exchange(changes); });
 
-    // Half a step would leave a scene that never was.
+    // If one state fails, those before it are exchanged back, so that the scene is never in between.
     if (end != states.end())
         for (auto state = std::make_reverse_iterator(end); state != states.rend(); ++state)
             (*state)->exchange(changes);
     return end == states.end();
 }
 
-// With all that belongs to the step; false: nothing has changed
+// Exchanges a whole step. Returns false if nothing has changed
 static bool exchange(Step &step, bool redo, Changes &changes)
 {
     vn_SchematicPlaces places = vn_schematicPlaces();
-    const int32_t slides = std::exchange(VN_schemSlideItem, 0); // all boxes get their places together, below
+    const int32_t slides = std::exchange(VN_schemSlideItem, 0); // all boxes are placed together below
     bool replayed;
     {
         const vn_UsersValues values(vn_currentDict());
-        vn_Rests rests; // as they are now: those who get another father on the way take theirs along
+        vn_Rests rests; // the present ones: changing a model's father also changes its entry
         if (step.rests) {
             vn_restNoteMoved(vn_currentDict());
             rests = vn_savedState(vn_currentDict()).rests;
         }
         replayed = replay(step, redo, changes);
-        if (changes.hasTakenAway) // as deleting does
+        if (changes.hasTakenAway) // as after a deletion
             VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
         if (replayed && step.net)
             step.net->restore(redo, changes);
@@ -113,7 +113,8 @@ static bool exchange(Step &step, bool redo, Changes &changes)
     return replayed;
 }
 
-// What a step holds is of its own frame. So it meets the scene there, wherever the user has gone meanwhile.
+// Replays a step at the frame where it was made, since its values belong to that frame, and then returns to the user's
+// frame.
 static int replayNext(int redo)
 {
     Step *step = records() ? stepToReplay(redo) : nullptr;
@@ -136,7 +137,7 @@ static int replayNext(int redo)
     const bool replayed = exchange(*step, redo, changes);
     if (isElsewhere)
         VN_frameCurrent = shown;
-    if (replayed && from != to) // the step itself went to another frame
+    if (replayed && from != to) // the command itself went to another frame
         VN_frameCurrent = std::clamp(*to, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
     changes.placement |= isElsewhere;
     if (replayed || isElsewhere)
@@ -148,14 +149,14 @@ static int replayNext(int redo)
 
 int VN_historyUndoRedo(int redo)
 {
-    vn_historyNextStep(); // what a command did so far is undone before what it does from now on
+    vn_historyNextStep(); // an open command's changes so far become a step of their own, which is undone first
     const int replayed = replayNext(redo);
     if (commandIsOpen())
         copySettingsBefore();
     return replayed;
 }
 
-// A command that does nothing else
+// Undo or redo as a command of its own, with a message for the user
 static void tell(int redo)
 {
     dropSettingsBefore();

@@ -1,4 +1,4 @@
-// Single records: cameras, lights, f-curves, and the values of the spreadsheet.
+// Undo for single records: cameras, lights, f-curves, and values of the spreadsheet.
 
 #include <stddef.h>
 #include <string.h>
@@ -37,7 +37,7 @@ CurveCopy::CurveCopy(const fcurve *curve) : copy(curve ? VN_fcurveAllocate(curve
         VN_fcurveTransfer(curve->aux, copy->aux);
 }
 
-// Without what follows from the keys, or tells when it was read
+// The fields that count as a change, without those that depend on the keys or on the last reading
 static auto valuesOf(const fcurve &curve)
 {
     const bool isHeld = curve.held != 0;
@@ -48,7 +48,7 @@ static auto valuesOf(const fcurve &curve)
 
 static bool isSameKey(const VN_Fcvkey &a, const VN_Fcvkey &b)
 {
-    constexpr size_t front = offsetof(VN_Fcvkey, interp) + sizeof a.interp; // a gap follows
+    constexpr size_t front = offsetof(VN_Fcvkey, interp) + sizeof a.interp; // padding follows
     return memcmp(&a, &b, front) == 0 && a.tag == b.tag && a.keyType == b.keyType &&
            a.pathPoint == b.pathPoint && a.spare == b.spare;
 }
@@ -69,7 +69,7 @@ void CurveCopy::exchange(fcurve *curve)
 {
     std::swap(*curve, *copy);
 
-    // What the curve is stays, and whether it is counted among the changed ones.
+    // The identity of the curve stays, and so does its mark for a change.
     std::swap(curve->owner, copy->owner);
     std::swap(curve->name, copy->name);
     std::swap(curve->changed, copy->changed);
@@ -120,7 +120,8 @@ class Curve : public State
     CurveCopy copy;
 };
 
-// What the views and renderers write stays, and what others own. The picture's format is a setting of the views, too.
+// Takes the fields from `kept` that views and renderers write, that other objects own, or that belong to the views,
+// like the picture's format.
 VN_Camera settingsOf(VN_Camera camera, const VN_Camera &kept)
 {
     camera.name = kept.name;
@@ -179,7 +180,7 @@ class Settings : public State
     bool isIdle() const override
     {
         const __VN_GrafNode *node = object.node();
-        if (!node) // it may come back
+        if (!node) // the camera or light may come back
             return false;
         const auto &present = *static_cast<const Record *>(node->data);
         const Record now = settingsOf(present, present), then = settingsOf(saved, present);
@@ -210,7 +211,7 @@ class Settings : public State
     Record saved;
 };
 
-// Whether a command shows or hides an object, as part of what it does
+// The display state of an object, for commands that hide or show it
 class Display : public State
 {
   public:
@@ -233,7 +234,7 @@ class Display : public State
     int32_t display; // VN_ShowState
 };
 
-// With whether it is shown in the views of others
+// A camera with its display state
 class CameraView : public Settings<VN_Camera>
 {
   public:
@@ -255,7 +256,7 @@ class CameraView : public Settings<VN_Camera>
     int32_t display; // VN_ShowState
 };
 
-// With the place and time of a sun
+// A light, with the place and time of a sun
 class LightSettings : public Settings<light>
 {
   public:
@@ -333,7 +334,8 @@ class TypedValue : public State
                                  : memcmp(&former.value, &value.value, sizeof value.value) == 0;
         if (former.type == VN_TYP_STRING)
             former.value.s = formerText.c_str();
-        // The rest of the step may have brought it back, with others that would follow it once more.
+        // Another state of the step may have restored the value already. Setting it again would also change models that
+        // follow.
         if (!isThere || isOfBranch())
             VN_edElementAttValueSet(&elem, &index, &former);
         if (__VN_Model *turned = model())
@@ -372,7 +374,7 @@ std::unique_ptr<State> history::copyLight(const __VN_GrafNode *node)
 
 std::unique_ptr<State> history::copyCamera(const __VN_GrafNode *node)
 {
-    return std::make_unique<Settings<VN_Camera>>(node); // hiding, as of models, is no step of its own
+    return std::make_unique<Settings<VN_Camera>>(node); // as for models, hiding alone makes no step
 }
 
 int vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node)

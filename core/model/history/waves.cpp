@@ -1,4 +1,4 @@
-// Where waves are, and their settings; and those that are deleted come back to the model that they went through.
+// Undo for the placement and settings of waves. A deleted wave returns to the model that it deformed.
 
 #include <string.h>
 
@@ -55,7 +55,7 @@ class WaveExistence : public State
     const void *made() const override { return wasMade ? wave : nullptr; }
 
   private:
-    // Before it goes
+    // Called before the wave is removed
     void prepare(__VN_GrafNode *node)
     {
         isGone = true;
@@ -65,7 +65,8 @@ class WaveExistence : public State
             VN_modelState(wave->icon, &scaling, &rotation, &translation);
     }
 
-    // The relation to its model brings the two together again. The icon is told in that model's axes then.
+    // Restoring the relation connects the wave with its model. After that the icon's values are in the axes of the
+    // model.
     void putBack()
     {
         isGone = false;
@@ -82,10 +83,10 @@ class WaveExistence : public State
     wave_list_struct *wave;
     bool isGone = false, wasMade;
     VN_Vector scaling, rotation, translation;
-    std::unique_ptr<Ties> ties; // while it is gone
+    std::unique_ptr<Ties> ties; // while the wave is deleted
 };
 
-// A wave is where its icon is.
+// The placement of a wave is that of its icon.
 class WavePlacement : public State
 {
   public:
@@ -127,7 +128,7 @@ class WavePlacement : public State
     VN_Vector scaling, rotation, translation;
 };
 
-// Those of the dialog, and the profile
+// The settings in the wave's dialog, and its profile
 class WaveSettings : public State
 {
   public:
@@ -168,7 +169,7 @@ class WaveSettings : public State
     struct Settings {
         int32_t displacement, start, end, periodic, extrapolation;
         float velocity, acceleration, falloffStart, falloffEnd;
-        std::vector<float> profile; // pairs
+        std::vector<float> profile; // pairs of numbers
         bool operator==(const Settings &) const = default;
     };
     static wave_list_struct *waveOf(const __VN_GrafNode *node)
