@@ -46,7 +46,7 @@ void vn_modelPlaceBefore(__VN_Model *model, __VN_Model *brother)
         link = &(*link)->brother;
     model->brother = brother;
     *link = model;
-    if (father->lastSon) // may be another one now
+    if (father->lastSon) // the last son may be another model now
         father->lastSon->lastSonOf = nullptr;
     father->lastSon = nullptr;
     vn_orderSonsOfElement(father);

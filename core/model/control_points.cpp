@@ -130,7 +130,7 @@ char *vn_pointAt(const vn_PointRun &run, int place)
     return run.first + size_t(place) * run.stride;
 }
 
-// Bit 0, whatever the length of the word.
+// The tag is bit 0 in words of 16 and of 32 bits.
 int vn_isTagged(const vn_PointRun &run, int place)
 {
     if (!run.flags)

@@ -33,10 +33,10 @@ void VN_deleteAll()
     VN_sceneFileReset();
     VN_matterFadeInit();
     if (VN_scngl && VN_scngl->first)
-        VN_fcvScnglClear(); // it looks at the curves, which go now
+        VN_fcvScnglClear(); // the curve editor shows curves that are deleted next
     VN_sceneDeleteAllNotInHistory();
     vn_historyEndOfScene(
-        VN_procData->dictIndex); // as the user was told: half of a scene that comes back is none
+        VN_procData->dictIndex); // undo could only bring back parts of the scene
 
     if (!VN_standaloneRenderer) {
         vn_noteAllSaved();

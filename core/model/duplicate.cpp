@@ -1,5 +1,5 @@
-// Copies of models. The first pass builds new records with one geometry; the second walks the original and
-// the copy side by side and brings over what hangs on their elements: animation, shapes, looks, deformers.
+// Copies of models. The first pass builds new records with one geometry. The second pass walks over the original and
+// the copy side by side and copies what belongs to their elements: animation, shapes, appearance, deformers.
 
 #include "core/model/duplicate.h"
 
@@ -51,21 +51,21 @@ namespace
 enum class Source {
     Base,
     Working,
-    Own,   // as its own deformers bend it, without those of the models above
-    Posed, // as its skeleton bends it, without any deformer
+    Own,   // deformed by its own deformers, but not by those of its ancestors
+    Posed, // deformed by its skeleton alone
     Original
 };
 
 struct Choice {
     Source source;
-    bool updateDependency; // the copy's deformers are to be found again
+    bool updateDependency; // the deformers that act on the copy have to be found again
 };
 
 struct Deformers {
     bool lattice, fitting;
 
     bool any() const { return lattice || fitting; }
-    bool stayBehind() const // not all of them are copied
+    bool stayBehind() const // some of them aren't copied
     {
         return (lattice && !VN_glbDuplic.latticeDup) || (fitting && !VN_glbDuplic.deformAnim);
     }
@@ -88,8 +88,8 @@ static Deformers deformersAbove(const __VN_Model *model)
     return model->latdep && model->latdep != model ? deformersOf(model->latdep) : Deformers();
 }
 
-// Without a deformer that made it, the present form has to be copied as it stands. Those that could be copied are in it
-// already, and must not bend it once more.
+// Whether the copy gets the present, deformed geometry, since some of its deformers aren't copied. The other deformers
+// aren't copied either then, since their effect is already in the geometry.
 static bool keepsForm(__VN_Model *model)
 {
     return VN_glbDuplic.geometryCurr && !vn_modelIsSkin(model) &&
@@ -116,7 +116,7 @@ static Choice chooseGeometry(__VN_Model *model, int single)
     return {Source::Base, !skin};
 }
 
-// A new copy of how the model looks where nothing above bends it, and nothing of its own either if it is only posed
+// Copies the geometry without the deformers of ancestors. onlyPosed: without the model's own deformers as well
 static void *copyAlone(__VN_Model *model, const vn_GeometryKind *kind, bool onlyPosed)
 {
     auto own = std::tie(model->nbNodeLat, model->nbBranchLat, model->nodeLat, model->branchLat,
@@ -174,7 +174,7 @@ static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
     if (geometry && !VN_modelAddDefinition(copy, model->type, geometry) && kind)
         kind->dispose(geometry);
 
-    // The marks of zipped edges name partners of the original.
+    // Marks of zipped edges refer to partners of the original.
     if (model->type == VN_MODELTYPE_PATCH && copy->definition) {
         const auto *patch = static_cast<VN_Patch *>(copy->definition);
         const size_t count = patch->pointFlags ? size_t(patch->uNbPoints) * patch->vNbPoints : 0;
@@ -190,7 +190,7 @@ static void copyEnvelopeRole(__VN_Model *model, __VN_Model *copy, int single)
     if (model->envRole == VN_ENV_NONE || model->envRole == VN_ENV_TUBE)
         return;
 
-    // Alone it has no skeleton, or no skin. With its branch it is whole, selected or not.
+    // A single copy belongs to no skeleton, and as a skeleton holds no skin. A copied branch keeps all roles.
     switch (model->envRole) {
     case VN_ENV_LOCAL:
     case VN_ENV_GLOBAL:
@@ -276,8 +276,7 @@ static __VN_Model *copyHierarchy(__VN_Model *model, __VN_Model *father)
     if (!first)
         return nullptr;
 
-    // Depth first through the original, the copy a step behind. A root goes alone, a child takes its later
-    // brothers along.
+    // Walks depth first through original and copy. A root is copied alone, a child with its later brothers.
     __VN_Model *copy = first;
     int level = 0;
     while (true) {
@@ -308,7 +307,7 @@ __VN_Model *VN_modelCopy(__VN_Model *model, __VN_Model *father)
 {
     __VN_Model *first = copyHierarchy(model, father);
 
-    // Groups of metaballs name the balls, so all must be there.
+    // Groups refer to their metaballs, so they are copied when all metaballs are there.
     for (__VN_Model *copy = first; copy; copy = copy->brother, model = model->brother)
         for (__VN_Model *from = model, *to = copy; from && to;
              from = VN_modelNextSon(model, from), to = VN_modelNextSon(copy, to))
@@ -323,7 +322,7 @@ void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to)
     if (!from || !to)
         return;
 
-    // Its local values as those of a root.
+    // First gives the copy the values of a root.
     to->scal = from->scal;
     to->vrot = from->vrot;
     to->trans = from->trans;
@@ -367,7 +366,7 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
         VN_elemdictCopyElemAnim(dict, fromElem, toElem, VN_cid.id[VN_CHAP_MODELS], fromIndex, toIndex);
 }
 
-// The copy's element lies beside its father's in the schematic as the original's does.
+// Places the copy's box beside its father's, like the original's box in the schematic.
 static void copyElementSettings(__VN_Model *setup, __VN_Model *model)
 {
     __VN_Elem *from = VN_edGetElemFromModel(setup, nullptr), *to = VN_edGetElemFromModel(model, nullptr);
@@ -444,7 +443,7 @@ static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
     if (options.transfoAnim)
         VN_modelTransfoAnimCopy(setup, model);
     if (model->role == VN_ALGO_INSTANCE && setup->role != VN_ALGO_INSTANCE)
-        return; // a new one looks as its master
+        return; // a new instance has the appearance of its master
 
     if (options.shapeAnim && setup->nbdef >= 2)
         copyShapes(setup, model);
@@ -456,7 +455,7 @@ static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
     if (copiesTextures(options))
         VN_txtCopyFromSetup(setup, model, 0, 0);
     if (model->role == VN_ALGO_INSTANCE)
-        return; // all else is its master's
+        return; // all else comes from the master
 
     const bool isBent = keepsForm(setup);
     if (options.latticeDup && !isBent && vn_modelHasLattice(setup))
@@ -476,7 +475,7 @@ void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy)
     if (!setup || !copy)
         return;
 
-    // The copy leads: it has the shape of the original, or less where memory ran out.
+    // Follows the hierarchy of the copy, which may have fewer models than the original if memory ran out.
     const bool withBrothers = copy->father != nullptr;
     int level = 0;
     while (setup && copy) {

@@ -46,7 +46,7 @@ void vn_warnUser(const char *text)
 
 // ---- Dialogs
 
-// ---- What the scene learns
+// ---- After an edit
 
 vn_HistoryStep::vn_HistoryStep() : opened(VN_historyOpenCluster()) {}
 
@@ -112,7 +112,7 @@ void vn_modelIsEdited(__VN_Model *model)
     VN_modelChangeName(model, model->name);
 }
 
-// ---- New meshes for old ones
+// ---- Exchanging meshes
 
 void vn_ModelDisposer::operator()(__VN_Model *model) const
 {
@@ -147,7 +147,7 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
         numbers = vn_numbersByPlace({VN_gblIndex, old[0]->nbVertices}, old[0], VN_MODELTYPE_MESH,
                                     made[0].get(), VN_MODELTYPE_MESH);
 
-    // Whoever holds a mesh keeps its address.
+    // The mesh records keep their addresses, since other records point to them.
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     for (size_t i = 0; i < old.size(); ++i) {
         std::swap(*old[i], *made[i]);
@@ -196,7 +196,7 @@ void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, f
     if (!VN_gblIndex)
         return;
 
-    // By X, so that only a slice is searched
+    // Sorted by X, so that only a slice has to be searched
     std::vector<int32_t> order(size_t(mesh->nbVertices));
     std::iota(order.begin(), order.end(), 0);
     const auto xOf = [&](int32_t i) { return mesh->vertices[i].position.x; };

@@ -41,7 +41,7 @@ static void transformMesh(void *geometry, const float matrix[4][4], const float 
     VN_meshTransform(static_cast<VN_Mesh *>(geometry), matrix, normalMatrix);
 }
 
-// Points from one record to another. The operations that copy them rely on equal counts.
+// These copy points from one record to another, which must have the same number of points.
 
 static int transferMesh(void *from, void *to)
 {
@@ -70,7 +70,7 @@ static int transferPatch(void *from, void *to)
     if (sameLines) {
         VN_patchTransferPoints(source, target);
     } else if (source->points && target->points) {
-        // One of them is shown in finer steps: its lines are computed from the points.
+        // The target may be sampled more finely, so its lines are computed from the points.
         std::copy_n(source->points, size_t(source->uNbPoints) * source->vNbPoints, target->points);
         VN_patchComputeSurface(target, 0);
     }
@@ -134,7 +134,7 @@ static int transferSurface(void *from, void *to)
     return 1;
 }
 
-// How many points a shape must have to fit another; of a face those of its outer contour.
+// The number of points by which shapes are compared; for a face it is that of the outer contour.
 
 static int countMesh(const void *geometry)
 {

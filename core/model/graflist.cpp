@@ -41,7 +41,7 @@ int32_t VN_uniqueNameFlag = 1;
 int32_t vn_schematicNoRefreshFlag = 0;
 int32_t VN_schemSlideItem = 1;
 
-static std::vector<bool> liveLists; // parallel to VN_grafLists
+static std::vector<bool> liveLists; // one entry for each list of VN_grafLists
 
 // The table of lists
 
@@ -85,13 +85,13 @@ int VN_grafListRemove(int index)
 
     if (liveLists[index]) {
         VN_graflistClear(&VN_grafLists[index]);
-        VN_grafLists[index] = VN_GrafList(); // the memory of its tables too
+        VN_grafLists[index] = VN_GrafList(); // also frees the memory of its tables
         liveLists[index] = false;
     }
     return 1;
 }
 
-// Elements keep the address of their node and would draw it again.
+// Elements point to their nodes, and would draw them again.
 static void forgetNodes(const std::unordered_set<__VN_GrafNode *> &nodes)
 {
     for (int i = 0; VN_elemDicts && i < VN_nbElemDicts; ++i) {
@@ -148,7 +148,7 @@ static void dropFromIndex(VN_GrafList *list, __VN_GrafNode *node)
         }
 }
 
-// Behind `after`, or in front of all when that is null.
+// Inserts a node behind `after`, or at the head of the list if `after` is null.
 static __VN_GrafNode *insertNode(VN_GrafList *list, __VN_GrafNode *after, void *data, VN_GrafType type,
                                  int colour)
 {
@@ -188,7 +188,7 @@ static void unlinkNode(VN_GrafList *list, __VN_GrafNode *node)
     (node->prev ? node->prev->next : list->first) = node->next;
     if (node->next)
         node->next->prev = node->prev;
-    node->prev = nullptr; // next stays readable: walks delete the node that they stand on
+    node->prev = nullptr; // `next` stays valid, since loops delete the node at which they are
 }
 
 static bool isLinked(const VN_GrafList *list, const __VN_GrafNode *node)
@@ -236,8 +236,8 @@ int VN_nextGrafnode(VN_GrafList *list, __VN_GrafNode **node)
     return *node != nullptr;
 }
 
-// The one that comes first in its list. Both are searched for from the other, step by step: an interest and
-// its camera are neighbours.
+// The node that comes first in the list. It searches from both nodes in turn, since an interest and its camera are
+// neighbours.
 static __VN_GrafNode *earlier(__VN_GrafNode *a, __VN_GrafNode *b)
 {
     __VN_GrafNode *behindA = a, *behindB = b;
@@ -309,7 +309,7 @@ __VN_GrafNode *VN_graflistFindRoot(__VN_GrafNode *node)
     return node;
 }
 
-// Each branch lies behind its top, whatever the order of brothers.
+// Checks that each branch lies behind its top, whatever the order of brothers is.
 static const char *hierarchyFault(const __VN_GrafNode *root)
 {
     struct Open {
@@ -393,8 +393,8 @@ static void takeBack(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *las
     }
 }
 
-// A node for each model below the root, in the order of the hierarchy. The count of a model's descendants
-// is known when the walk leaves its branch, so one pass serves them all.
+// Makes a node for each model below the root, in the order of the hierarchy. The number of a model's descendants is
+// known when the loop leaves its branch, so one pass is enough.
 static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, int select)
 {
     struct Open {
@@ -442,7 +442,7 @@ static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
 
     if (select && node->nbSub > 0)
         node->selected = VN_SELECTED_HEAD;
-    // A new element is its own root, until the hierarchy tells otherwise. A load counts its chapter as a whole.
+    // A new element is its own root until it gets a father. A load counts the roots of its whole chapter at the end.
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *root =
         dict && node->nbSub > 0 && VN_addInDictionary ? VN_edGetElemFromModel(model, nullptr) : nullptr;
@@ -451,7 +451,7 @@ static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
     return true;
 }
 
-// The node becomes the interest, a second one behind it the camera or light itself.
+// Turns the node into the interest, and adds a second node behind it for the camera or light itself.
 static __VN_GrafNode *splitInterest(VN_GrafList *list, __VN_GrafNode *node, VN_GrafType interest)
 {
     __VN_GrafNode *object = insertNode(list, node, node->data, node->type, node->colour);
@@ -475,7 +475,7 @@ static void selectOnly(VN_GrafList *list, __VN_GrafNode *node)
     list->lastSelected = node;
 }
 
-// Registers the new node's object with the scene; false when it was refused and the node is gone.
+// Adds the object of a new node to the scene. Returns false if the object was refused and its node was freed.
 static bool addObject(VN_GrafList *list, __VN_GrafNode *node, int select)
 {
     bool accepted = true;
@@ -524,7 +524,7 @@ static bool addObject(VN_GrafList *list, __VN_GrafNode *node, int select)
     }
 
     if (!accepted) {
-        // The object has its element already, and that one knows another node: nothing to flag there.
+        // The element of the object already has another node, so it must not be marked as deleted.
         unlinkNode(list, node);
         free(node);
     }
@@ -561,7 +561,7 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
     return node;
 }
 
-// A spot light has two: its own is still there when its interest's is gone.
+// A spot light has two elements: its own remains after that of its interest is freed.
 static void freeLightElements(void *light)
 {
     VN_ElemDict *dict = vn_currentDict();

@@ -57,7 +57,7 @@ int VN_modelIsMaster(__VN_Model *model)
     return elem && vn_relCheck(&elem->backward, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER) >= 0;
 }
 
-// By a live boolean or a trimmed surface that is made from it
+// Whether a live boolean or trimmed surface is made from the model and shown in its place
 static bool isReplaced(__VN_Model *model)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
@@ -68,7 +68,7 @@ static bool isReplaced(__VN_Model *model)
                     (model->type == VN_MODELTYPE_NURBS_SURFACE && makes(VN_REL_TRIM_OR_PROJECTION)));
 }
 
-// Of a live boolean, the body that is cut away from the other one
+// Whether a live boolean cuts this body away from the other one
 static bool isCutter(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -85,7 +85,7 @@ static bool isCutter(__VN_Model *model)
     return false;
 }
 
-// Such a tool is hidden with all that hangs on it. What hangs on other bodies is still seen beside the result.
+// A cutter is hidden with all that hangs on it. Models that hang on other bodies are still shown beside the result.
 static bool hangsOnCutter(const __VN_Model *part, const __VN_Model *whole)
 {
     __VN_Model *father = part->father;
@@ -109,7 +109,7 @@ static void shareMaster(__VN_Model *source, __VN_Model *copy)
     VN_instSetRelation(copy, master);
     copy->role = VN_ALGO_INSTANCE;
 
-    // The copy was no instance yet when it got its line colour.
+    // The copy got its line colour before it became an instance.
     VN_GrafList *list = vn_currentGrafList();
     const __VN_GrafNode *from = VN_findGlData(list, source, VN_GRAF_MODEL);
     __VN_GrafNode *to = VN_findGlData(list, copy, VN_GRAF_MODEL);
@@ -124,7 +124,7 @@ void VN_copyInstanceRelation(__VN_Model *source, __VN_Model *copy, int siblings)
     if (!siblings)
         shareMaster(source, copy);
 
-    // Both trees have the same shape. Depth first, from one pair to the next
+    // Both trees have the same shape, so they are walked depth first side by side.
     int level = 0;
     while (true) {
         if (source->son && copy->son) {
@@ -165,7 +165,8 @@ __VN_Model *VN_instanceSetMasterDependency(__VN_Model *model, __VN_Model *master
 
 // Searches
 
-// What is left of a walk: the brothers of a model come before its sons, and the first model has none.
+// Walks over a hierarchy; the brothers of a model come before its sons. siblings: also over the brothers of the first
+// model.
 namespace
 {
 struct Walk {
@@ -219,7 +220,7 @@ int vn_instanceCheckCycle(__VN_Model *target, __VN_Model *model, __VN_Model *con
     for (const __VN_Model *father = target; father; father = father->father)
         above.insert(father);
 
-    // Each master once, however many instances it has: they may hold each other many times over.
+    // Visits each master once, since masters may contain instances of each other many times.
     std::vector<Walk> walks{Walk(model, context != nullptr)};
     while (!walks.empty()) {
         __VN_Model *found = walks.back().next();

@@ -1,5 +1,5 @@
-// Instances as renderers take them: temporary models in which every instance has become the hierarchy that it
-// shows. They own their place in the world; geometry, materials and textures stay their masters'.
+// Instances for renderers: temporary models in which every instance is replaced by the hierarchy that it shows. They
+// own their placement, while geometry, materials and textures still belong to the masters.
 
 #include <algorithm>
 #include <cfloat>
@@ -25,7 +25,7 @@
 
 // Materials and textures
 
-static constexpr int INHERITED_MATERIALS = 1; // in renFlags: the array is the father's
+static constexpr int INHERITED_MATERIALS = 1; // in renFlags: the array belongs to the father
 
 static std::vector<void *> keptArrays;
 static bool keepArrays = false;
@@ -43,7 +43,7 @@ void VN_deleteMemReferences()
     keepArrays = false;
 }
 
-// A render may still hold a copy of the record that the array belonged to.
+// A render may still hold a copy of the record that owned the array.
 static void releaseMaterials(__VN_Model *model)
 {
     if (model->nbMtrl > 0 && !(model->renFlags & INHERITED_MATERIALS)) {
@@ -139,7 +139,7 @@ void VN_expandCopyInfoFromInstance(__VN_Model *instance, __VN_Model *expansion)
 
 // One node
 
-// What is picked alone stands without the skeleton that shapes it.
+// A skin that is selected alone is shown without its skeleton.
 static int32_t envelopeRole(__VN_Model *model)
 {
     if (model->envRole == VN_ENV_TUBE)
@@ -233,7 +233,7 @@ class Expansion
         __VN_Model *next;
         __VN_Model *father;
         vn_InstanceSight sight;
-        const __VN_Model *master; // whose sons they are when an instance has led there
+        const __VN_Model *master; // the master whose sons they are, or null
     };
 
     bool findShown(__VN_Model *model, vn_InstanceSight sight);
@@ -242,9 +242,9 @@ class Expansion
 
     const bool expandInstances, withEnvelopes;
     std::vector<Brothers> open;
-    std::unordered_set<const __VN_Model *> masters; // that are being expanded
+    std::unordered_set<const __VN_Model *> masters; // masters that are being expanded
 
-    // A model and, if it is an instance, its master; and that one's, when it is an instance too.
+    // A model and, if it is an instance, its master, and so on as long as the master is an instance too.
     struct Shown {
         __VN_Model *model;
         vn_InstanceSight sight;
@@ -254,7 +254,7 @@ class Expansion
 
 } // namespace
 
-// false: it would show something that contains it, without end
+// Fills `chain`. Returns false if the instance would contain itself
 bool Expansion::findShown(__VN_Model *model, vn_InstanceSight sight)
 {
     chain = {{model, sight}};
@@ -263,7 +263,7 @@ bool Expansion::findShown(__VN_Model *model, vn_InstanceSight sight)
         if (!master)
             break;
         if (!masters.insert(master).second) {
-            if (!(model->flags & VN_MARK_LOOP_TOLD)) // frames come by the hundred
+            if (!(model->flags & VN_MARK_LOOP_TOLD)) // only once, since each frame comes here
                 VN_error(VN_ERR_WARNING,
                          (std::string("Instance inside its own master left out: ") + model->name).c_str());
             model->flags |= VN_MARK_LOOP_TOLD;
@@ -283,7 +283,7 @@ void Expansion::forgetMasters()
         masters.erase(chain[i].model);
 }
 
-// Where the instance stands: under its father, whose expansion may have come to another place, or in the world.
+// Places the expansion of an instance below its father, whose own expansion may stand elsewhere, or in the world.
 static void place(__VN_Model *instance, __VN_Model *node)
 {
     node->scal = node->father ? instance->scal : instance->gscl;
@@ -291,7 +291,7 @@ static void place(__VN_Model *instance, __VN_Model *node)
     node->vrot = node->father ? instance->vrot : anglesOf(instance->grot);
 }
 
-// The new node, its place known; what comes below it is left in `open`.
+// Makes a new node at its place, and adds its future sons to `open`.
 __VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, vn_InstanceSight sight)
 {
     if (!findShown(model, sight))
@@ -315,7 +315,7 @@ __VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, vn_InstanceSig
         node->envRole = VN_ENV_NONE;
     }
 
-    // An instance's own looks cover its master's.
+    // An instance's own materials and textures replace those of its master.
     for (size_t i = chain.size() - 1; i-- > 0;) {
         node->elem = chain[i].model->elem;
         takeAppearance(chain[i].model, node);
@@ -324,7 +324,7 @@ __VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, vn_InstanceSig
         place(model, node);
     VN_modelUpdateSonState(father, node, 0);
 
-    // The master's sons first, then those that hang on the instance itself.
+    // The sons of the master come first, then those of the instance itself.
     for (size_t i = 0; i < chain.size(); ++i)
         open.push_back({chain[i].model->son, node, chain[i].sight, i > 0 ? chain[i].model : nullptr});
     return node;
@@ -342,7 +342,7 @@ static void appendSon(__VN_Model *father, __VN_Model *son)
     son->lastSonOf = father;
 }
 
-// With a father the brothers behind the model are copied too; that father isn't told of them.
+// If `father` isn't null, the brothers behind the model are copied too. `father` itself isn't changed.
 __VN_Model *Expansion::build(__VN_Model *model, __VN_Model *father, bool show)
 {
     __VN_Model *first = nullptr, *last = nullptr;

@@ -1,9 +1,9 @@
 // Mirror images of models.
 //
-// No scaling, rotation and translation can mirror a model without turning its scaling negative. So its geometry is mirrored
-// along its own Z axis, and the model placed where that gives the image in the world. The same done to each model of a
-// branch leaves little to do below its root: in the space of the father, who has mirrored his Z axis too, a son is mirrored
-// along Z as well.
+// No scaling, rotation and translation can mirror a model without negative scaling. So the geometry of a model is
+// mirrored along its own Z axis, and the model is placed where this gives the mirror image in the world. The same is
+// done to each model of the branch. Since the space of the father is mirrored along Z too, a son is placed by mirroring
+// its values along Z.
 
 #include <math.h>
 
@@ -73,7 +73,7 @@ static void mirrorShear(__VN_Model *model)
         mirror(model->cCompList->items[i].deltaY, model->cCompList->items[i].deltaZ);
 }
 
-// All but the placement
+// Mirrors all but the placement
 static void mirrorInside(__VN_Model *model)
 {
     if (model->nbdef > 0) {
@@ -106,7 +106,7 @@ __VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branc
     image->trans = model->gtrs - normal * (2 * dot(model->gtrs - plane->point, normal));
     mirrorInside(image);
 
-    // Side by side with the originals, which know their places in the world
+    // The originals are visited side by side, since their global values are known
     __VN_Model *original = VN_modelNextSon(model, nullptr), *part = VN_modelNextSon(image, nullptr);
     for (; part && original;
          part = VN_modelNextSon(image, part), original = VN_modelNextSon(model, original)) {
@@ -154,7 +154,8 @@ static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
         for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next)
             mirrorKey(key, vn_clusterKeyFloats(model->type));
 
-    // Its points have had other numbers since the geometry was turned round. The joints of a skin know that already.
+    // The geometry was inverted, which has given the points new numbers. Clusters get them here; the joints of a skin
+    // have them.
     const int32_t role = std::exchange(model->envRole, VN_ENV_NONE);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
     if (void *scratch = VN_gblIndex ? kind.copy(model->data[0]) : nullptr) {
@@ -168,8 +169,9 @@ static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
 
 // ---- Instances
 
-// They show the points of others as they are, so a size below 0 mirrors them. Sizes go down a hierarchy axis by axis: whatever is
-// turned there may only be turned about that axis. -1: something isn't, or sizes go down otherwise
+// The axis along which an instance is scaled by -1 to show the mirror image. An instance can't change the points of its
+// master, and scalings are inherited axis by axis, so all parts below the master may only be rotated about this axis.
+// -1: there is no such axis, or scalings are inherited in another way
 static int axisOfImage(__VN_Model *instance)
 {
     __VN_Model *master = VN_modelMasterFromInstance(instance);
@@ -178,7 +180,7 @@ static int axisOfImage(__VN_Model *instance)
     if (instance->son || VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
         return -1;
     bool fits[3] = {true, true, true};
-    std::vector<__VN_Model *> masters = {master}; // and of instances inside them
+    std::vector<__VN_Model *> masters = {master}; // also masters of instances inside them
     for (size_t i = 0; i < masters.size(); ++i)
         for (__VN_Model *top = masters[i], *part = top; part; part = VN_modelNextSon(top, part)) {
             for (int axis = 0; part != top && axis < 3; ++axis)
@@ -198,7 +200,8 @@ const __VN_Model *vn_instanceWithoutImage(__VN_Model *model, int branch)
     return nullptr;
 }
 
-// It has been turned as if its points were mirrored along Z.
+// The instance was already rotated like a model whose points are mirrored along Z. This mirrors it along another axis
+// instead.
 static void mirrorInstance(__VN_Model *instance)
 {
     constexpr vn_MirrorLine same, otherWay = {-1, 0}, halfRound = {1, 180};

@@ -28,7 +28,8 @@
 #include "core/model/model.h"
 #include "core/system/status.h"
 
-// A projection is mirrored with the model. Its axes can't be, so what runs along Z, or round the model, runs the other way.
+// How a mirror changes textures. Projections are mirrored with the model, but their axes can't be, so pictures that run
+// along Z or round the model have to run the other way.
 
 using Change = vn_MirroredValues;
 using Changes = std::vector<Change>;
@@ -63,13 +64,13 @@ static Changes changesOf(__VN_LclMap *picture, VN_ModelType shownOn)
         add(support);
         add(alongU);
         break;
-    case VN_T2D_UV: // surfaces run the other way, to look outwards again; corners of meshes keep their coordinates
+    case VN_T2D_UV: // surfaces are inverted to face outwards; meshes keep coordinates
         if (shownOn == VN_MODELTYPE_PATCH)
             add(alongV);
         else if (shownOn == VN_MODELTYPE_NURBS_SURFACE)
             add(alongU);
         break;
-    default: // surroundings
+    default: // reflection maps
         break;
     }
     return changes;
@@ -94,7 +95,7 @@ static bool acts(const Changes &changes, __VN_Elem *texture)
 static void carryOut(const Changes &changes, __VN_Elem *texture)
 {
     for (const Change &change : changes) {
-        if (vn_isDrivenByFormula(texture, change.attribute, change.attribute)) // it takes back what is set
+        if (vn_isDrivenByFormula(texture, change.attribute, change.attribute)) // the formula will overwrite the value
             displayStatusWarning("Some textures will look different: formulas drive them.");
         change.mirror(texture);
     }
@@ -123,7 +124,7 @@ static bool looksOther(const __VN_Material *material, VN_ModelType shownOn)
     return material->texture3D != nullptr;
 }
 
-// A model without geometry has its looks for those below.
+// The type of geometry on which the appearance of a model is seen. Models without geometry pass it on to those below.
 static VN_ModelType shownOn(__VN_Model *wearer)
 {
     __VN_Model *part = wearer;
@@ -132,7 +133,7 @@ static VN_ModelType shownOn(__VN_Model *wearer)
     return (part ? part : wearer)->type;
 }
 
-// Pictures by UV become others on each kind of surface; what else a material has doesn't.
+// Pictures that are placed by UV need a different change for each of these types. All else is changed in the same way.
 static VN_ModelType kindFor(const __VN_Material *material, __VN_Model *wearer)
 {
     for (const __VN_LclMap *picture = material->texture2D; picture; picture = picture->next)
@@ -152,7 +153,7 @@ class MirroredLooks
     {
         for (__VN_Model *image : images)
             for (__VN_Model *part = image; part; part = VN_modelNextSon(image, part))
-                if (part->role != VN_ALGO_INSTANCE) // these show the points of others, as they are
+                if (part->role != VN_ALGO_INSTANCE) // instances show the points of their masters, which aren't mirrored
                     parts.insert(part);
     }
 
@@ -175,7 +176,7 @@ class MirroredLooks
     }
 
   private:
-    // Also by parts that need another image of it
+    // Whether other models use the material too, or new models that need another change of it
     bool isWornByOthers(__VN_Material *material, VN_ModelType kind) const
     {
         return std::ranges::any_of(
@@ -201,7 +202,7 @@ class MirroredLooks
         return image;
     }
 
-    // It has been taken off; who still has it keeps it.
+    // Called when the texture was removed from its model or material. If others still use it, a copy is mirrored.
     __VN_Texture3D *imageOf(__VN_Texture3D *solid)
     {
         const auto [known, isNew] = solidImages.try_emplace(solid, solid);
@@ -214,7 +215,7 @@ class MirroredLooks
     }
 
     std::set<__VN_Model *> parts;
-    std::map<std::pair<__VN_Material *, VN_ModelType>, __VN_Material *> materialImages; // by kindFor, too
+    std::map<std::pair<__VN_Material *, VN_ModelType>, __VN_Material *> materialImages; // by material and kindFor()
     std::map<__VN_Texture3D *, __VN_Texture3D *> solidImages;
 };
 } // namespace

@@ -1,5 +1,5 @@
-// The keys of a mirror image. Below its root all is mirrored along Z (mirror.cpp). The root stands in the world: its
-// keys are those of the original there, behind the plane.
+// The keys of a mirror image. Below the root all values are mirrored along Z (mirror.cpp). The root has no father, so
+// its keys are those of the original in the world, mirrored at the plane.
 
 #include <algorithm>
 #include <array>
@@ -26,7 +26,7 @@ static constexpr float DEGREES = float(180 / M_PI);
 
 namespace
 {
-// The curves of x, y and z; where there is none, the model's own value counts
+// The curves of x, y and z, and the model's own values for axes without a curve
 struct Curves {
     std::array<fcurve *, 3> axes;
     VN_Vector own;
@@ -106,7 +106,7 @@ void vn_MirroredValues::mirror(__VN_Elem *elem) const
     changeKeys(curvesOf(elem), lines);
 }
 
-// A key for each frame, for numbers that depend on each other
+// Sets a key at each frame, for values that depend on each other
 static void sample(__VN_Model *image, Curves curves, int firstType, Frames frames, const Placement &place)
 {
     std::vector<VN_Vector> values;
@@ -134,8 +134,8 @@ static const Lines TURN_ALONG_Z = {{{-1, 0}, {-1, 0}, {1, 0}}}, PLACE_ALONG_Z = 
 
 // ---- The root
 
-// The axis that the plane stands on, when the father turns nothing: then no number of the image depends on two of the
-// original. -1: some do
+// The axis to which the plane is perpendicular, if the father has no rotation. Then each value of the image depends on
+// a single value of the original. -1: there is no such axis
 static int alignedAxis(const __VN_Model *original, const VN_Vector &normal)
 {
     const __VN_Model *father = original->father;
@@ -172,7 +172,7 @@ static Lines placeOfRoot(const __VN_Model *original, int axis, float distance)
 
 // ---- Both
 
-// Where the path has the original, in the space of its father
+// The position of an object on its path, in the space of its father
 static Placement placeOnPath(__VN_Model *original, const fcurve *percents)
 {
     return [=](int frame) {
@@ -195,7 +195,7 @@ void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *pl
     const int axis = plane ? alignedAxis(original, normal) : -1;
     const __VN_Model *father = original->father;
 
-    // Places. The image of an item on a path is beside it
+    // Positions. The image of an object on a path follows no path itself
     Frames frames;
     frames.add(percents);
     Placement place = [&](int frame) { return places.at(frame); };
@@ -226,7 +226,7 @@ void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *pl
         change(curvesOf(image, VN_ATTR_MODEL_SCALING, original->scal),
                {{{father->gscl.x, 0}, {father->gscl.y, 0}, {father->gscl.z, 0}}});
 
-    // Turns
+    // Rotations
     if (!turns.any())
         return;
     if (!plane || axis >= 0) {

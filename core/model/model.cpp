@@ -38,8 +38,7 @@ __VN_Model *VN_modelAllocate(const char *name)
     if (!model)
         return nullptr;
 
-    // The number keeps 16 bits as files store it; above that no sign may slip into the name, because a "-"
-    // ends a name's prefix.
+    // Files store the number in 16 bits. It is printed without a sign, since a "-" in a name ends its prefix.
     const int number = vn_modelCounter + 1;
     char numbered[24];
     if (!name)
@@ -97,8 +96,8 @@ void VN_subelUserDataDispose(kluster **cluster, __VN_UserNode ***chains)
     }
 }
 
-// A material goes with the last object that uses it. The array leaves the model first: disposing of a
-// material takes it off every model that still lists it.
+// Frees the materials that no other object uses. The array is taken from the model first, since freeing a material
+// removes it from all models that still list it.
 static void disposeMaterials(__VN_Model *model)
 {
     __VN_Material **materials = model->mtrl;
@@ -120,7 +119,7 @@ static void disposeMaterials(__VN_Model *model)
         if (material->deletedUsers > 0 || VN_materialStillUsed(material))
             continue;
 
-        // It has lost its element to the deletion, and this was the last model that still had it.
+        // The model was deleted, so the material has no element any more, and this was its last user.
         if (!VN_edDisposeMaterial(material, 1) && released)
             free(material);
     }
@@ -137,13 +136,13 @@ static void disposeTextures(__VN_Model *model)
 
     while (texture) {
         __VN_LclMap *next = texture->next;
-        // One that never entered a scene is nobody else's.
+        // A texture that was never in a scene belongs to this model alone.
         if (!VN_edDisposeTexture2D(texture))
             VN_txt2dDispose(nullptr, &texture);
         texture = next;
     }
 
-    // A solid texture without element may be shared with other models outside any scene: it stays.
+    // Outside of scenes several models may share a solid texture without element, so that isn't freed.
     __VN_Texture3D *solid = model->txt3D;
     model->txt3D = nullptr;
     if (solid && !VN_texture3DStillUsed(solid))
@@ -186,7 +185,7 @@ static void disposeKinematics(__VN_Model *model)
 {
     if (model->kineInfo || model->phyProps || model->jntInfo || model->jntVars || model->chnVars ||
         model->consList)
-        VN_modelDynaInfoDispose(model, 0); // the simulation's keys went with the curves
+        VN_modelDynaInfoDispose(model, 0); // the keys of the simulation were freed with the curves
     vn_dynaConstraintForget(model);
     if (model->invKin)
         VN_invKinDispose(&model->invKin);
@@ -225,7 +224,7 @@ void VN_modelDisposeNode(__VN_Model **model)
         return;
 
     __VN_Model *gone = *model;
-    VN_modelResetAll(gone); // curves and relations, while the model can still be found by them
+    VN_modelResetAll(gone); // removes curves and relations while the model can still be found by them
     VN_modelDeleteDefinition(gone, 0);
 
     vn_curveForgetUsers(gone);
@@ -247,7 +246,7 @@ void VN_modelDisposeNode(__VN_Model **model)
     *model = nullptr;
 }
 
-// Takes the chain from first to last out of the father's sons.
+// Unlinks the brothers from `first` to `last` from their father.
 static void unlinkSons(__VN_Model *first, __VN_Model *last)
 {
     __VN_Model *father = first->father;
@@ -273,8 +272,8 @@ void vn_modelDisposeTree(__VN_Model **model, int withBrothers, void (*disposeNod
     node->father = nullptr;
     last->brother = nullptr;
 
-    // Sons go before their father. Each node is cut loose first, so that it is its own root and its end
-    // touches no other: hierarchies may be as deep and as wide as they like.
+    // Frees sons before their father. Each node is unlinked first, so that it is its own root and freeing it changes no
+    // other model. There is no recursion, so hierarchies may be as deep and wide as they like.
     __VN_Model *father = nullptr;
     while (node) {
         while (node->son) {
@@ -306,13 +305,13 @@ void VN_modelDispose(__VN_Model **model, int withBrothers)
     vn_modelDisposeTree(model, withBrothers, VN_modelDisposeNode);
 }
 
-// Marks, kinds and names
+// Marks, kinds, current material
 
 void vn_modelMarkChanged(__VN_Model *model, uint32_t changes)
 {
     model->changed |= changes;
     model->changedHw |= changes;
-    if (!VN_glbAnim.evaluating) // else it is another frame, and looks as it did there
+    if (!VN_glbAnim.evaluating) // evaluating changes the frame, whose recorded picture is still valid
         vn_fastPlaySceneChanged();
     if (changes & VN_CHANGED_GEOMETRY)
         model->flags &= ~VN_MARK_SKIN_POSED;

@@ -1,4 +1,5 @@
-// Named selections: what one holds are the relations of its element. Items come and go with them, and a scene keeps them.
+// Named selections. Their content is stored as relations of their element, so it is saved with the scene, and deleted
+// objects drop out of it.
 
 #include "core/model/named_selection.h"
 
@@ -78,7 +79,7 @@ void vn_nselectionDispose(VN_NamedSelection *selection)
     free(selection);
 }
 
-// ---- What is selected now goes in
+// ---- Storing the present selection
 
 namespace
 {
@@ -101,7 +102,7 @@ struct Content {
         int chapter = -1, index = -1;
         if (!VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
             return;
-        // Interests are selected with their camera or spot.
+        // An interest is stored as its camera or spot light.
         if (node->type == VN_GRAF_CAMERA)
             index = VN_edGetCamFromCamInt(index);
         else if (node->type == VN_GRAF_SPOT)
@@ -157,7 +158,7 @@ int vn_nselectionSetContent(__VN_GrafNode *node, const vn_NselKinds &kinds, int 
     return 1;
 }
 
-// ---- What it holds is selected
+// ---- Selecting the content
 
 namespace
 {
@@ -185,7 +186,7 @@ void select(VN_GrafList *list, __VN_GrafNode *node, VN_SelectOper oper)
         VN_unselectGrafnode(list, node);
 }
 
-// The editor shows the curve from now on.
+// Selects an f-curve, and adds it to the curve editor if it isn't there.
 bool selectCurve(const __VN_Elem *elem, VN_SelectOper oper)
 {
     auto *curve = static_cast<fcurve *>(elem->data);

@@ -6,8 +6,8 @@
 #include "core/model/model.h"
 #include "core/system/matrix.h"
 
-// Models on shrunken models soon fall below the smallest pivot. With axes of unit length only their directions
-// decide whether there is an inverse.
+// VN_matrixInverseDouble refuses small pivots, which occur where several models in a row are scaled down. With its axes
+// scaled to unit length, a matrix is refused only if their directions allow no inverse.
 int vn_placementInverse(const double placement[4][4], double inverse[4][4])
 {
     if (VN_matrixInverseDouble(placement, inverse))
@@ -56,7 +56,8 @@ void vn_intoPlacement(const float placement[4][4], float matrix[4][4])
     vn_placementInverse(placement, matrix);
 }
 
-// What a father deforms lies in his space, but is mirrored there as its own place is. A box isn't.
+// Geometry that an ancestor deforms is in the ancestor's space, but it is mirrored if the model's own placement
+// mirrors. A box is mirrored if the ancestor's placement does.
 bool vn_isShownMirrored(const __VN_Model *model)
 {
     const __VN_Model *place = model->bboxDisp && model->latdep ? model->latdep : model;

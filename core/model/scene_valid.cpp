@@ -16,8 +16,8 @@
 #include "core/model/model.h"
 #include "core/system/check.h"
 
-// Some polygons allow no sound mesh: three that share an edge, a hole beside its polygon. What a mesh knows of its own
-// polygons must be what they say, though: linked anew it is no better.
+// Some polygons can't make a valid mesh: three that share an edge, or a hole beside its polygon. Such a mesh is
+// accepted if it is still invalid after it was linked anew.
 static bool isSound(VN_Mesh *mesh, bool hasMixedNormals)
 {
     if (VN_validMesh(mesh, 0))
@@ -43,14 +43,14 @@ static bool hasSoundMeshes(const __VN_Model *model, int mostPoints)
         if (!mesh || mesh->nbVertices > mostPoints)
             continue;
         const vn_WholeMesh whole(mesh);
-        const bool isShown = i == 0 && model->nbdef > 1; // its normals are mixed from those of the shapes
+        const bool isShown = i == 0 && model->nbdef > 1; // its normals are blended from those of the shapes
         if (whole.get()->edges && !isSound(whole.get(), isShown))
             return false;
     }
     return true;
 }
 
-// A curve that is still being drawn has fewer points than its order, and so has a surface whose file was cut.
+// A curve that is still being drawn may have fewer points than its order, and so may a surface from a damaged file.
 static bool isSound(const VN_NurbsDir &dir)
 {
     return vn_nurbsDirValid(&dir) || (!dir.closed && dir.noPoints < dir.order);
@@ -130,8 +130,8 @@ const char *vn_sceneFault()
 
 #ifdef LUMACAST_CHECKS
 
-// Up to 500 elements each call looks at all of them; at ten times as many it is every hundredth. So a command that is
-// given a thousand times to a scene of thousands costs what it does in a small one.
+// With up to 500 elements every call checks the scene, with ten times as many every hundredth. So a command that is
+// repeated a thousand times is as fast in a large scene as in a small one.
 static bool isDue(const VN_ElemDict *dict)
 {
     int64_t count = 0;

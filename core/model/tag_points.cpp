@@ -1,4 +1,4 @@
-// Tags of the selected models, all at once
+// Tagging points of the selected models
 
 #include "core/model/tag_points.h"
 
@@ -21,7 +21,7 @@ static bool changed(bool tagged, vn_TagOper oper)
     return oper == vn_TagOper::TAG || (oper == vn_TagOper::TOGGLE && !tagged);
 }
 
-// ---- The points of one model, numbered over all contours
+// ---- The points of one model, numbered through all contours
 
 int vn_nbTaggable(__VN_Model *model)
 {
@@ -76,9 +76,9 @@ void vn_tagPoints(__VN_GrafNode *node, const std::vector<bool> &chosen, vn_TagOp
     vn_modelMarkChanged(model, VN_CHANGED_TAGS);
 }
 
-// ---- Of the selected models
+// ---- All selected models
 
-// Those that the lattice of an ancestor bends have no points that could be seen apart from it.
+// Points that the lattice of an ancestor deforms can't be seen apart from the lattice, so such models are left out.
 std::vector<__VN_GrafNode *> vn_selectedTaggable()
 {
     std::vector<__VN_GrafNode *> models;

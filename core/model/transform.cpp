@@ -70,7 +70,7 @@ void VN_modelHalfSetState(__VN_Model *model, const VN_Vector *scaling, const VN_
     storeState(model, scaling, rotation, translation);
     VN_modelUpdateSonState(model->father, model, 0);
 
-    // A branch with curves of its own keeps its values: its turn comes when it is evaluated.
+    // A branch with animation of its own isn't updated here, since it is evaluated later.
     __VN_Model *son = VN_modelNextSon(model, nullptr);
     while (son) {
         if (!movesByItself(son)) {
@@ -89,7 +89,7 @@ void VN_modelSetMasterTransfoFromInstance(__VN_Model *master, const VN_Vector *s
 {
     storeState(master, scaling, rotation, translation);
 
-    // The role keeps the master's own working geometry as it is meanwhile.
+    // This role keeps the master's working geometry as it is.
     const int role = master->role;
     master->role = VN_ALGO_RESTORING;
     vn_modelUpdateBranch(nullptr, master);
@@ -101,7 +101,7 @@ void VN_modelSetMasterTransfoFromInstance(__VN_Model *master, const VN_Vector *s
 static void finish(__VN_Model *model, uint32_t change, VN_SelectMode mode, int compensate)
 {
     vn_modelMarkChanged(model, change);
-    // A joint's children are its chain and follow every turn.
+    // The children of a joint are its chain, which follows every rotation.
     if (change != VN_CHANGED_ROTATION || model->type != VN_MODELTYPE_JOINT)
         VN_modelCompensateMatrix(model, mode, compensate);
     vn_modelUpdateBranch(model->father, model);
@@ -139,12 +139,12 @@ void VN_modelSetGlobalScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMo
     else if (VN_glbManip.scalingMethod == 1)
         model->scal = vn_classicScalingUnder(model->father, *v);
     else
-        model->scal = vn_scaleOver(*v, model->father->gscl, 1e-5f); // hscl waits for the next update
+        model->scal = vn_scaleOver(*v, model->father->gscl, 1e-5f); // hscl is updated later
 
     finish(model, VN_CHANGED_SCALING, mode, compensate);
 }
 
-// Takes the father's turn out of a rotation in the world.
+// Converts a rotation in the world into one in the father's space.
 static void turnUnderFather(const __VN_Model *model, float rotation[4][4])
 {
     if (!model->father)
@@ -190,10 +190,10 @@ void VN_modelSetGlobalTranslation(__VN_Model *model, const VN_Vector *v, VN_Sele
     finish(model, VN_CHANGED_TRANSLATION, mode, compensate);
 }
 
-// By the axes that the user chose
+// Transforming along the axes that the user chose
 
-// The reference object, or null. Its node may have gone since it was picked, and a setup file may ask for
-// the mode without naming one.
+// The reference object, or null. Its node may have been deleted since it was chosen, and a setup file may set the mode
+// without a reference object.
 static const __VN_Model *reference()
 {
     if (!VN_glbManip.refNode)
@@ -208,7 +208,7 @@ static const __VN_Model *reference()
     return nullptr;
 }
 
-// Modes of other targets, unknown ones and a reference that is gone act along the model's own axes.
+// Returns the model's own axes for modes of other targets, for unknown modes, and if the reference object was deleted.
 static int validMode(int mode, const __VN_Model *&referenceModel)
 {
     referenceModel = mode == VN_MANIP_REF ? reference() : nullptr;
@@ -236,7 +236,7 @@ static VN_Vector viewAxis(const __VN_Grafport *view)
     return axis;
 }
 
-// The angles about the three axes of the mode, one after the other.
+// Rotates about the three axes of the mode, one after the other.
 static void referenceRotation(__VN_Grafport *view, int mode, const __VN_Model *referenceModel,
                               const VN_Vector *angles, float out[4][4])
 {
@@ -323,7 +323,7 @@ void VN_modelRotationRefMatrixSet(__VN_Grafport *view, __VN_Model *model, const 
     VN_modelTransformationMatrix(model, matrix, 0, mode, compensate, 0);
 }
 
-// Of tagged points, in the space of their model
+// For tagged points, in the space of their model
 
 void VN_correctTransOfRefMatrix(VN_Vector point, float matrix[4][4])
 {
@@ -396,7 +396,7 @@ void vn_matrixToShownAxes(const __VN_Model *model, float out[4][4])
     VN_matrixMultiply(out, inverse, out);
 }
 
-// Angles and place by the axes that the user chose
+// Rotation and position along the axes that the user chose
 
 VN_Vector vn_modelShownAngles(const __VN_Model *model)
 {
@@ -405,7 +405,7 @@ VN_Vector vn_modelShownAngles(const __VN_Model *model)
     if (mode != VN_MANIP_GBL && mode != VN_MANIP_REF)
         return model->vrot;
 
-    // In the space of the reference object: its axes are the rows of its rotation.
+    // Expressed along the axes of the reference object, which are the rows of its rotation.
     float rotation[4][4];
     VN_matrixCopy(model->grot, rotation);
     for (int row = 0; referenceModel && row < 3; ++row)
@@ -435,7 +435,7 @@ VN_Vector vn_modelShownPlace(const __VN_Model *model)
     return {along(referenceModel->grot[0]), along(referenceModel->grot[1]), along(referenceModel->grot[2])};
 }
 
-// The way back, for places that the user types
+// The reverse, for positions that the user enters
 
 VN_Vector vn_shownPlaceInWorld(const __VN_Model *model, const VN_Vector &shown)
 {

@@ -11,7 +11,7 @@ void vn_noteSave()
 {
     VN_ElemDict *dict = vn_currentDict();
     std::optional<vn_SceneDigest> &digest = vn_savedState(dict).digest;
-    digest.reset(); // nothing to compare with
+    digest.reset(); // if the next line fails, nothing counts as saved
     digest = vn_sceneDigest(dict);
 }
 
@@ -27,7 +27,7 @@ void vn_noteAllSaved()
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (vn_graftypeIsModel(node->type) && node->data)
-            static_cast<__VN_Model *>(node->data)->changed = 0; // a load leaves marks, too
+            static_cast<__VN_Model *>(node->data)->changed = 0; // loading marks models as changed
     vn_noteSave();
 }
 

@@ -23,7 +23,7 @@ static const struct {
     {&VN_select7WM, 0x1C0, 14},  {&VN_selectStep, 0x40, 2},
 };
 
-// On 8 planes there is no room for more than one colour of each palette.
+// With 8 planes there is only room for one colour of each palette.
 static bool hasFewColours()
 {
     return VN_bitPlanes == 8;

@@ -21,15 +21,15 @@
 #include "core/system/sum_by_piece.h"
 #include "platform/gl/reach.h"
 
-// All cores fill the rows of one material together: how long each will be is counted first.
+// All cores fill the arrays of one material together, so the length of each part is counted first.
 
-static constexpr int64_t piece = 8192; // triangles or vertices that a core takes at once
+static constexpr int64_t piece = 8192; // triangles or vertices in one task
 
 namespace
 {
 struct Group {
     const __VN_Material *material;
-    std::vector<int> triangles; // by number; empty: all of the model
+    std::vector<int> triangles; // indexes; empty: all triangles of the model
 
     int64_t count(const __VN_Model *model) const
     {
@@ -71,16 +71,16 @@ class ArrayMaker
 
     const __VN_Model *const model;
     const bool isTiled;
-    std::vector<uint8_t> isUsed; // render vertices of the group in work; none between two of them
+    std::vector<uint8_t> isUsed; // by render vertex: used by the present group. All 0 between two groups
 
     std::vector<Vertex, VN_LargeAllocator<Vertex>> vertices;
     Numbers corners;
-    std::vector<Box> boxes; // of pieces
+    std::vector<Box> boxes; // one for each task
     std::vector<gl::Reach> reaches;
 };
 } // namespace
 
-// Of small ones all is drawn.
+// Returns 0 for small models, which are always drawn as a whole.
 static size_t nbReaches(int64_t triangles)
 {
     constexpr size_t FEWEST = 8;
@@ -88,7 +88,7 @@ static size_t nbReaches(int64_t triangles)
     return count < FEWEST ? 0 : count;
 }
 
-// tiled: the prepared picture holds the repeats
+// isTiled: the prepared picture already contains the repeats
 static __VN_Tcoord placeInPicture(__VN_LclMap *texture, __VN_Tcoord pair, bool isTiled)
 {
     vn_txtIntoPicture(texture, &pair);
@@ -111,7 +111,7 @@ ArrayMaker::Vertex ArrayMaker::shown(const VN_RVertex &vertex, const VN_Vector &
             vertex.color | 0xff000000};
 }
 
-// Each triangle has vertices of its own, with the normal of its first one.
+// Gives each triangle three vertices of its own, all with the normal of its first vertex.
 void ArrayMaker::fillFlat(const Group &group, const vn_ShownTexture &look)
 {
     const int64_t count = group.count(model);
@@ -139,7 +139,7 @@ void ArrayMaker::fillFlat(const Group &group, const vn_ShownTexture &look)
     }
 }
 
-// By the numbers of the render vertices. Answers which are used: from the first on, the second excluded
+// Fills `corners` with the indexes of render vertices. Returns the range of indexes in use, without its end
 std::pair<uint32_t, uint32_t> ArrayMaker::findCorners(const Group &group)
 {
     const int64_t count = group.count(model);
@@ -165,17 +165,17 @@ std::pair<uint32_t, uint32_t> ArrayMaker::findCorners(const Group &group)
             std::ranges::max(ranges, {}, &std::pair<uint32_t, uint32_t>::second).second};
 }
 
-// Vertices that several triangles share stay shared.
+// Triangles that share a vertex go on sharing it.
 void ArrayMaker::fillShared(const Group &group, const vn_ShownTexture &look)
 {
     const auto [first, end] = findCorners(group);
     const int64_t range = end - first;
     const std::vector<size_t> start =
         vn_sumByPiece(range, piece, [&](int64_t i) { return size_t(isUsed[first + size_t(i)]); });
-    const bool areAll = first == 0 && start.back() == end; // they keep their numbers
+    const bool areAll = first == 0 && start.back() == end; // all vertices are used, so they keep their indexes
     Numbers numbers(areAll ? 0 : size_t(range));
     if (!reaches.empty())
-        vertices.reserve(start.back() + start.back() / 16); // for those that are added when some points move
+        vertices.reserve(start.back() + start.back() / 16); // room for vertices that are added when some points move
     vertices.resize(start.back());
     boxes.resize(start.size() - 1);
     VN_parallelFor(range, piece, [&](int64_t from, int64_t to) {
@@ -242,7 +242,7 @@ static const __VN_Material *materialOf(const tn &triangle)
     return triangle.material ? triangle.material : &VN_defaultMaterial;
 }
 
-// Adds the group when it is the first of its material.
+// Returns the group of a material, and adds it if the material is new.
 static Group &groupOf(std::vector<Group> &groups, const __VN_Material *material)
 {
     const auto found = std::ranges::find(groups, material, &Group::material);
@@ -290,11 +290,11 @@ std::vector<VN_Tmesh::Part> vn_displayParts(const __VN_Model *model, const VN_Gp
     return parts;
 }
 
-// ---- Where a mesh has changed
+// ---- Updating a mesh where it has changed
 
 static constexpr int NOT_SHOWN = -1;
 
-// By polygon the number of its part. As the triangles have them (VN_makeVertices)
+// The part in which a polygon is drawn, found in the same way as for its triangles (VN_makeVertices)
 static int partOf(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &parts,
                   const VN_Polygon &polygon)
 {
@@ -306,7 +306,7 @@ static int partOf(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &pa
     return part != parts.end() ? int(part - parts.begin()) : NOT_SHOWN;
 }
 
-// The triangles of polygons, as they follow each other in each part. Only where pieces of the mesh begin is kept
+// Finds the triangles of polygons in the arrays of their parts. Only the start of every 1024th polygon is stored
 namespace
 {
 class TrianglePlaces
@@ -320,10 +320,10 @@ class TrianglePlaces
             findStarts();
     }
 
-    // False: some polygon gave fewer triangles than it has room for
+    // False: some polygon has fewer triangles than expected, so that the places are unknown
     bool areKnown() const { return !starts.empty(); }
 
-    // Asked by rising numbers. `part` may be NOT_SHOWN
+    // To be called with ascending polygons. `part` may be NOT_SHOWN
     size_t placeOf(int polygon, int part)
     {
         const int first = polygon / PIECE * PIECE;
@@ -367,16 +367,17 @@ class TrianglePlaces
     const __VN_Model *const model;
     const VN_Mesh *const mesh;
     const std::vector<VN_Tmesh::Part> &parts;
-    std::vector<int32_t> &starts; // by piece the first triangle in each part
-    std::vector<int32_t> next;    // in each part
-    int reached = 0;              // polygon whose triangles these are
+    std::vector<int32_t> &starts; // for each piece of polygons, its first triangle in each part
+    std::vector<int32_t> next;    // next triangle in each part
+    int reached = 0;              // the polygon to which `next` belongs
 };
 } // namespace
 
 namespace
 {
-// Gives corners of a part new vertices. Those that shared one may not do so any more, as where an edge turns hard: then some
-// get another, at the end of the row. Where they could share one again they keep two that are alike.
+// Gives new vertices to corners of a part. Corners that shared a vertex may need different ones now, for example where
+// an edge turns hard: then some get a new vertex at the end of the array. Corners that could share a vertex again keep
+// two equal ones.
 class PartRenewer
 {
   public:
@@ -432,7 +433,7 @@ class PartRenewer
         return added[made];
     }
 
-    // Triangles of any part may have them: a last one, without triangles, reaches everywhere.
+    // Any triangle may use the added vertices, so the last reach, which has no triangles, covers all space.
     void noteAdded()
     {
         std::vector<gl::Reach> &reaches = rows.arrays.reaches;
@@ -443,11 +444,11 @@ class PartRenewer
     }
 
     VN_Tmesh::Rows &rows;
-    __VN_LclMap *const texture; // the surface's own, or null
+    __VN_LclMap *const texture; // texture of the part, or null
     const bool isTiled, isFlat;
     const VN_RVertex *const first;
-    std::unordered_map<uint32_t, uint32_t> takenBy; // number in the row: which of those made now
-    std::vector<uint32_t> added;                    // of those made now
+    std::unordered_map<uint32_t, uint32_t> takenBy; // vertex in the array: the new render vertex that took its place
+    std::vector<uint32_t> added;                    // for each new render vertex its index, if it was added
 };
 } // namespace
 
@@ -463,13 +464,13 @@ static std::vector<int32_t> polygonsAround(const VN_Mesh *mesh, const std::vecto
     return polygons;
 }
 
-// Somebody else holds them, too, as the record of a drawing.
+// Whether other records use the arrays too, like a recorded drawing.
 static bool isShared(const VN_Tmesh::Part &part)
 {
     return part.arrays.use_count() > 1;
 }
 
-// Its picture moves on the surface when points do.
+// Whether the picture moves on the surface when points move.
 static bool isProjected(const VN_Tmesh::Part &part)
 {
     return part.texture && part.texture->method != VN_T2D_UV;

@@ -24,7 +24,7 @@
 #include "core/system/parallel.h"
 #include "core/system/status.h"
 
-// The triangles of a model on their way to the display: looked up, made into arrays (display_arrays.h), and kept.
+// Prepares the triangles of a model for display: finds them, makes arrays (display_arrays.h) and keeps these.
 
 static int chainLength(const __VN_LclMap *texture)
 {
@@ -86,7 +86,7 @@ vn_ShownTexture vn_shownTexture(const __VN_Model *model, const __VN_Material &ma
     return {global, material.nbTexture2D};
 }
 
-// ---- What it is made from
+// ---- The state from which a record is made
 
 static void addPlacement(vn_Digest *digest, const __VN_LclMap *texture)
 {
@@ -135,7 +135,7 @@ static VN_Tmesh *newRecord(const __VN_Model *model)
                         .drawing = {}};
 }
 
-// Somebody may have changed a mesh in other places, too.
+// Checks the updated arrays against new ones: a command may have changed the mesh in places that it didn't report.
 static bool areAsMadeAnew(__VN_Model *model, const std::vector<VN_Tmesh::Part> &parts,
                           const VN_GpropsGbl &shared)
 {
@@ -151,7 +151,7 @@ static bool areAsMadeAnew(__VN_Model *model, const std::vector<VN_Tmesh::Part> &
     return std::ranges::equal(parts, anew, isSame);
 }
 
-// What is shown of a mesh in which some points have moved. False: it has to be made anew
+// Updates the arrays of a mesh in which some points have moved. Returns false if they have to be made anew
 static bool followMesh(__VN_Model *model, const VN_GpropsGbl &shared)
 {
     VN_Tmesh &record = *model->tmesh;
@@ -174,7 +174,7 @@ static bool hasOwnTriangles(const __VN_Model *model)
            model->role != VN_ALGO_CUS_ICON;
 }
 
-// Finer or coarser than the model says itself: these triangles are of no use to a render.
+// Whether the triangles are finer or coarser than the model's own settings say, so that renders can't use them.
 static bool hasOtherPrecision(const __VN_Model *model, const VN_GpropsGbl &shared)
 {
     const bool isSampled = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
@@ -214,13 +214,13 @@ static void makeAhead(std::span<__VN_Model *const> models, const VN_GpropsGbl &s
 
 int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props)
 {
-    constexpr size_t together = 1024; // then the user may want no more
+    constexpr size_t together = 1024; // models between two checks whether the user stops the drawing
     for (size_t first = 0; first < models.size(); first += together) {
         if (vn_drawStopped(props))
             return VN_DRAW_STOPPED;
         try {
             makeAhead(models.subspan(first, std::min(together, models.size() - first)), *props->glbVar);
-        } catch (const std::bad_alloc &) { // one by one, it is told whose triangles don't fit
+        } catch (const std::bad_alloc &) { // made one by one, models that don't fit are reported
             return VN_DRAW_DONE;
         }
     }

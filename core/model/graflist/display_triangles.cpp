@@ -3,7 +3,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
-// Iterative along the brothers: a model may have thousands of sons.
+// Loops over brothers instead of recursing, since a model may have thousands of sons.
 void VN_removeTriangle(__VN_Model *model, int recurse)
 {
     if (!model)

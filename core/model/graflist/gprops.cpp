@@ -8,7 +8,7 @@
 #include "core/system/tokens.h"
 #include "platform/irix/clock.h"
 
-// One table of defaults for the shared part and for those who keep one of their own.
+// Defaults for VN_GPROPS, and for code that keeps a record of its own.
 static constexpr VN_GpropsGbl globalDefaults = {
     .blending = 0,
     .tiling = 0,
@@ -60,7 +60,7 @@ void VN_GpropsInit(VN_GraphicProps *props)
     props->gridStepV = 1.0f;
     props->paintMode = 0;
 
-    // Of two switches only the presence counts.
+    // VN_OVERLOAD_HIDDEN counts if it is set, whatever its value.
     const char *width = getenv("VN_SHADE_HIGHLIGHT_WIDTH");
     props->highlightWidth = width ? vn_textToFloat(width) : 2.0f;
     VN_useHiddenForMatte = getenv("VN_OVERLOAD_HIDDEN") != nullptr;

@@ -1,5 +1,5 @@
-// Deleting objects through their nodes. Whatever else in the scene holds on to an object lets go of it first,
-// and the undo history keeps what it can bring back.
+// Deleting objects through their nodes. First all other parts of the scene drop their references to an object. The undo
+// history keeps what it can restore.
 
 #include <cstdlib>
 #include <utility>
@@ -105,7 +105,7 @@ static void leaveSelectiveLights(__VN_Model *model)
     }
 }
 
-// A model that moves by its speed has controls, which are good for nothing else.
+// Deletes the controls of a model that moves by its velocity, since they have no other use.
 static void deleteSpeedControls(VN_GrafList *list, __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -143,7 +143,7 @@ static void releaseModel(VN_GrafList *list, __VN_Model *model, bool withFittings
         VN_cusDeleteIcon(model);
 }
 
-// Nobody turns or moves about an object that is gone.
+// A deleted object can't stay the reference for rotating and moving.
 static void leaveManipulation(const __VN_GrafNode *node)
 {
     if (VN_glbManip.refNode != node)
@@ -169,7 +169,8 @@ static void releaseLight(light *lig)
     VN_edDisposeLight(lig);
 }
 
-// What a node stands for goes, or lets go of the scene. false: it is still needed and stays, with its node.
+// Deletes the object of a node or removes it from the scene. Returns false if the object is still needed and keeps its
+// node.
 static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
 {
     void *data = node->data;
@@ -219,7 +220,7 @@ static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
 
 // Deleting a node
 
-// A sub-model that nobody cut first is still counted by the nodes above it.
+// The nodes that count this one in nbSub: all ancestors of a sub-model that wasn't cut before.
 static std::vector<__VN_GrafNode *> countedBy(__VN_GrafNode *node)
 {
     std::vector<__VN_GrafNode *> above;
@@ -229,8 +230,8 @@ static std::vector<__VN_GrafNode *> countedBy(__VN_GrafNode *node)
     return above;
 }
 
-// All elements of a hierarchy leave their parents before the first one goes. One after the other, each would be
-// searched for among all its brothers, and become the head of what is still below it.
+// Removes the parent relations of a whole hierarchy before its first element is deleted. One by one, each element would
+// be searched for among its brothers, and would become the root of those below it.
 static void cutElements(const __VN_GrafNode *node)
 {
     for (int left = node->nbSub; node && left >= 0; --left, node = node->next) {
@@ -248,11 +249,11 @@ static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
         __VN_GrafNode *follower = node->next;
         VN_grafnodeCutConnections(follower);
         if (follower->type == VN_GRAF_SPOT)
-            VN_grafnodeSetData(list, follower, nullptr); // released with its interest
+            VN_grafnodeSetData(list, follower, nullptr); // released together with its interest
         else if (__VN_Model *model = vn_grafnodeModel(follower))
             releaseModel(list, model, false);
         if (node->next != follower)
-            continue; // it went with something else
+            continue; // the follower was already deleted with another object
 
         vn_graflistDropGrafnode(list, follower);
         --node->nbSub;
@@ -270,7 +271,7 @@ static bool canComeBack(const __VN_GrafNode *node, int32_t role)
            node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN;
 }
 
-// Where no undo holds it: its effect is gone, so it stands for nothing. The node stays, for walks that are under way.
+// Frees the icon of an effect that was deleted without undo. The node stays, since loops may be at it.
 static void disposeIcon(__VN_GrafNode *node)
 {
     VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 1);
@@ -294,7 +295,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     if (!releaseObject(list, node))
         return;
 
-    VN_modelCutFather(vn_grafnodeModel(node)); // while the history holds the model, too
+    VN_modelCutFather(vn_grafnodeModel(node)); // also when the history keeps the model
     cutElements(node);
     const std::vector<__VN_GrafNode *> above = countedBy(node);
     deleteFollowers(list, node, above);
@@ -318,7 +319,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
 
 // Deleting by the rules of hierarchies
 
-// Its children still need the model: only the geometry goes.
+// The children of the model still need it, so only its geometry is deleted.
 static void makeNull(__VN_GrafNode *node, __VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_META_SYSTEM)
@@ -388,7 +389,7 @@ void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBra
     else if (model)
         deleteModel(list, node, model);
     else if (node->type == VN_GRAF_SPOT && node->prev && node->prev->type == VN_GRAF_SPOT_INTEREST)
-        VN_graflistDeleteGrafnode(list, node->prev); // takes the light along
+        VN_graflistDeleteGrafnode(list, node->prev); // also deletes the light
     else
         VN_graflistDeleteGrafnode(list, node);
 }
@@ -402,7 +403,7 @@ void VN_graflistDeleteSelection(VN_GrafList *list, __VN_GrafNode *node)
 
 // Emptying a scene
 
-// Roots take their hierarchies along. They are looked up one by one: some go with others.
+// Deletes roots with their hierarchies. Each node is looked up again, since deleting one root may delete others.
 static void deleteModels(VN_GrafList *list)
 {
     std::vector<void *> models;
@@ -454,7 +455,7 @@ void vn_graflistDeleteAll(VN_GrafList *list)
     restoreCamera(list, VN_procData->camera);
 }
 
-// Materials, textures and lights outlive their shaders for a moment, and in the undo history for longer.
+// Materials, textures and lights are freed later than their shaders, and those in the undo history much later.
 static void removeShaders(VN_ElemDict *dict)
 {
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MATERIALS]])) {
@@ -502,27 +503,27 @@ static void disposeData(__VN_Elem *elem, VN_ChapKind kind)
         break;
     case VN_CHAP_EXPRESSIONS:
         if (elem->hierLevel == 0)
-            break; // stands for their file: a save that left it out has left its mark there
+            break; // stands for their file; a save that left it out marks it here
         VN_expressDataDispose(static_cast<VN_Expression *>(data));
         free(data);
         break;
     default:
         if (!vn_isShaderChapter(kind))
-            return; // owned by other objects
+            return; // freed by the objects that own them
         VN_udfDispose(static_cast<__VN_UDF *>(data));
     }
     elem->data = nullptr;
 }
 
-// Their objects leave through the graph list.
+// Whether the objects of a kind are deleted through the graph list.
 static bool leavesThroughList(VN_ChapKind kind)
 {
     return kind == VN_CHAP_MODELS || kind == VN_CHAP_MATERIALS || kind == VN_CHAP_TEXTURES2D ||
            kind == VN_CHAP_TEXTURES3D || kind == VN_CHAP_WAVES || kind == VN_CHAP_LIGHTS;
 }
 
-// Materials that others took the place of are deleted elements without a node: neither the list nor the undo history
-// has them.
+// Frees materials that were merged into others. Their elements are deleted and have no node, so neither the list nor
+// the undo history frees them.
 static void disposeMergedMaterials(const VN_ElemList &materials)
 {
     for (int i = 0; i < materials.nbElems; ++i) {
@@ -532,7 +533,7 @@ static void disposeMergedMaterials(const VN_ElemList &materials)
             continue;
         elem->data = nullptr;
         __VN_Material *record = material;
-        // Its textures and shaders have elements of their own, and go with these.
+        // Its textures and shaders have elements of their own, and are freed with these.
         vn_materialCopyTextureLinks(nullptr, material);
         material->materialShader = material->volumeShader = material->shadowShader = nullptr;
         VN_materialDispose(nullptr, &material);
@@ -571,6 +572,6 @@ void VN_sceneDeleteAllNotInHistory()
     disposeMergedMaterials(vn_chapterOfKind(dict, VN_CHAP_MATERIALS));
     vn_graflistDeleteAll(vn_currentGrafList());
     VN_elemdictCreateDefaultDsc(dict);
-    VN_sprdAllContentDispose(); // when nothing is left that they could list
+    VN_sprdAllContentDispose(); // last, so that they can't list anything any more
     vn_checkScene();
 }

@@ -1,5 +1,5 @@
-// The list follows the model hierarchy: a branch that gets a father moves behind it, one that is cut moves to
-// the head of the list, and all that count it among their sub-models count anew.
+// Keeps the order of the list like the model hierarchy: a branch that gets a father is moved behind it, a branch that
+// is cut is moved to the head of the list, and all ancestors count their sub-models again.
 
 #include "core/anim/dopesheet.h"
 #include "core/database/elemdict.h"
@@ -18,7 +18,7 @@ static __VN_GrafNode *lastOfBranch(__VN_GrafNode *node)
     return node;
 }
 
-// Takes the nodes from first to last to another place: behind `after`, or to the head of the list.
+// Moves the nodes from `first` to `last` behind `after`, or to the head of the list if `after` is null.
 static void moveBranch(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *last, __VN_GrafNode *after)
 {
     VN_CHECK(after != last && (first->prev ? first->prev->next : list->first) == first);
@@ -51,7 +51,7 @@ static void relayout(__VN_GrafNode *node, VN_SchematicOperation operation)
 
 void vn_graflistSelectFather(VN_GrafList *list, __VN_GrafNode *father)
 {
-    // The branch of a joint would be that of its chain's root, to which the next child would go.
+    // Selecting the branch of a joint would select the root of its chain, and the next child would be added there.
     const __VN_Model *model = vn_grafnodeModel(father);
     const bool isInChain = vn_modelIsSkeletonPart(model) && !vn_modelIsChainRoot(model);
     father->selected = isInChain ? VN_SELECTED_NOT : VN_SELECTED_NODE;
@@ -63,10 +63,10 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
     if (!list || !parent || !child)
         return;
 
-    VN_CHECK(static_cast<__VN_Model *>(child->data)->father == parent->data); // the models come first
+    VN_CHECK(static_cast<__VN_Model *>(child->data)->father == parent->data); // the models must be parented first
 
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr);
-    vn_schematicLeave(elem, 0); // while it stands alone
+    vn_schematicLeave(elem, 0); // while it is still a tree of its own
     vn_schematicLetGo(elem);
     vn_schematicLetGo(VN_elemdictFindElemFromGrafNode(parent, nullptr, nullptr));
     moveBranch(list, child, lastOfBranch(child), parent);
@@ -85,7 +85,7 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
     if (!list || !node)
         return;
 
-    VN_CHECK(!static_cast<__VN_Model *>(node->data)->father); // the models come first
+    VN_CHECK(!static_cast<__VN_Model *>(node->data)->father); // the models must be cut first
     moveBranch(list, node, lastOfBranch(node), nullptr);
     node->type = VN_GRAF_MODEL;
     VN_edCutModel(formerParent, node);

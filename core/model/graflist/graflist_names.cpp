@@ -1,4 +1,4 @@
-// Objects of a list by their names. A model and its sub-models are one kind, and so are all lights; other
+// Finds the objects of a list by their names. Models and sub-models count as one kind, and so do all lights; other
 // kinds have no name here.
 
 #include <cstring>

@@ -1,4 +1,4 @@
-// Nodes are selected one by one, with their branches, or with the chain that they belong to.
+// Selecting nodes, either alone, with their branches, or with the chain to which they belong.
 
 #include <string>
 
@@ -18,7 +18,7 @@
 #include "core/model/named_selection.h"
 #include "core/model/view.h"
 
-// The node and those below it
+// Calls step(node) for the node and all nodes below it
 template <class Step>
 static void forBranch(__VN_GrafNode *node, Step step)
 {
@@ -26,7 +26,7 @@ static void forBranch(__VN_GrafNode *node, Step step)
         step(*node);
 }
 
-// ---- Who follows the selection
+// ---- Informing other parts of the program
 
 static int openChanges = 0;
 static bool isNewsWaiting = false;
@@ -73,7 +73,7 @@ void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     selectionChanged();
 }
 
-// Whose branch is meant: that of the root for a whole tree or a chain. Null: a chain without root
+// The top of the branch to select: for a whole tree or a part of a chain, the root. Null: a chain without root
 static __VN_GrafNode *headOfBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
 {
     __VN_Model *part = vn_grafnodeModel(node);
@@ -91,7 +91,7 @@ static __VN_GrafNode *headOfBranch(VN_GrafList *list, __VN_GrafNode *node, VN_Se
     return node;
 }
 
-// What was selected since the status line last told of it. The node may be gone by now
+// The selected node since the last message in the status line. The node may be deleted by now
 static struct {
     const __VN_GrafNode *node;
     bool several;
@@ -105,7 +105,7 @@ static void noteNews(const __VN_GrafNode *node)
     news.node = node;
 }
 
-// One node in place of the one selected before
+// In single selection, replaces the node that was selected before
 static void takeTurn(VN_GrafList *list, __VN_GrafNode *node, bool unselectFormer)
 {
     if (list->multiSelect)
@@ -152,7 +152,7 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
 
 // ---- Toggling
 
-// A light's area can be picked too.
+// The light of a node if it has an area, which can be selected too.
 static light *areaLightOf(const __VN_GrafNode *node)
 {
     auto *source = node->type == VN_GRAF_POINT || node->type == VN_GRAF_SPOT
@@ -182,7 +182,7 @@ static bool headsTree(const __VN_GrafNode *node)
            node->type == VN_GRAF_SPOT_INTEREST || node->type == VN_GRAF_POINT;
 }
 
-// Selected by itself: what another pick makes of it
+// Picks a node again that is selected by itself
 static void toggleSelectedNode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
 {
     if (mode == VN_SELECT_NODE)
@@ -191,14 +191,14 @@ static void toggleSelectedNode(VN_GrafList *list, __VN_GrafNode *node, VN_Select
     if (light *source = areaLightOf(node)) {
         source->areaSelected = !source->areaSelected;
     } else if (VN_glbManip.multiNode && list->multiSelect) {
-        node->selected = VN_SELECTED_HEAD; // its branch was selected node by node
+        node->selected = VN_SELECTED_HEAD; // since its branch was selected node by node
         return VN_unselectGrafnode(list, node);
     }
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
 }
 
-// Selected with a branch: alone it takes the branch's place. Where several can be selected it leaves the others, which are
-// selected one by one then, since what happens to the head of a branch happens to all of it.
+// Picks a node that was selected with a branch. In single selection it replaces the branch. Otherwise it is unselected,
+// and the others stay selected one by one, since a command on the head of a branch acts on the whole branch.
 static void toggleInBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
 {
     __VN_GrafNode *head = node;
@@ -247,7 +247,7 @@ void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
 
 // ---- The whole list
 
-// Materials and textures can only be seen in a schematic view that shows them.
+// Whether a schematic view shows materials and textures, which no other view does.
 static bool materialsAreSeen()
 {
     constexpr int MATTER = 8;
@@ -259,7 +259,7 @@ static bool materialsAreSeen()
     return false;
 }
 
-// With all others. What nobody sees isn't meant.
+// Whether selecting all nodes selects this one: it must be visible.
 static bool canBeSelected(const __VN_GrafNode *node, bool withMaterials)
 {
     if (node->display == VN_SHOW_HIDDEN)
@@ -294,7 +294,7 @@ void VN_allSelect(VN_Event *)
     const vn_SelectionChange change;
     VN_graflistSetMultiSelection(list, 1);
     const bool withMaterials = materialsAreSeen();
-    int left = -1; // of the tree that `mode` is for
+    int left = -1; // remaining nodes of the tree for which `mode` was chosen
     VN_SelectMode mode = VN_SELECT_TREE;
     for (__VN_GrafNode *node : vn_nodes(list)) {
         if (left-- < 0) {
@@ -349,7 +349,7 @@ void VN_graflistCheckMulti()
     }
 }
 
-// ---- What the status line says of it
+// ---- Text for the status line
 
 static std::string nameOf(__VN_GrafNode *node)
 {
@@ -360,7 +360,7 @@ static std::string nameOf(__VN_GrafNode *node)
     return prefix.empty() || name.empty() ? prefix + name : prefix + "-" + name;
 }
 
-// The only one, or the one that came last
+// The node that the status line names: the only selected one, or the one selected last
 static __VN_GrafNode *nodeToName(VN_GrafList *list)
 {
     if (!list->multiSelect)

@@ -1,4 +1,4 @@
-// What is selected, shown, ghosted or boxed, for whole lists.
+// Selecting, showing, ghosting and boxing all nodes of a list.
 
 #include <unordered_set>
 #include <vector>
@@ -109,7 +109,7 @@ static void unselectWhere(VN_GrafList *list, bool onlyHidden)
 
 // Display
 
-// A ball that appears or disappears reshapes the whole system.
+// A metaball that appears or disappears changes the surface of its whole system.
 static void touchBall(const __VN_GrafNode *node)
 {
     const __VN_Model *model = vn_grafnodeModel(node);
@@ -117,7 +117,8 @@ static void touchBall(const __VN_GrafNode *node)
         VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
 }
 
-// stateAfter gives what a node is to be shown as. Ghosts are still there: only hiding touches metaballs.
+// stateAfter(node) returns the new display state. Ghosts of metaballs still shape the surface, so only hiding and
+// showing updates it.
 template <class StateAfter>
 static void show(VN_GrafList *list, bool touchBalls, StateAfter stateAfter)
 {
@@ -168,7 +169,7 @@ void VN_graflistToggleGhostSelection(VN_GrafList *list)
 {
     show(list, false, [](const __VN_GrafNode *node) {
         const bool toggled = node->selected && node->display != VN_SHOW_HIDDEN;
-        return toggled ? 3 - node->display : node->display; // ghosted 1, visible 2
+        return toggled ? 3 - node->display : node->display; // swaps ghosted, 1, and visible, 2
     });
 }
 
@@ -218,7 +219,7 @@ void VN_unboundGlAll(VN_GrafList *list)
     setBoxed(list, 0);
 }
 
-// The boxes of all that a master shows: its hierarchy and, where that holds instances, what these show.
+// Computes the bounding boxes of all that a master shows: its hierarchy, and the masters of instances in it.
 static void instanceComputeBoundingBox(__VN_Model *master)
 {
     std::vector<__VN_Model *> models{master};
@@ -275,7 +276,7 @@ int vn_modelShowsLines(const __VN_Model *model)
         return VN_shwSke;
     if (model->type != VN_MODELTYPE_NULL)
         return 1;
-    const bool isPlain = model->role == VN_ALGO_NONE || model->role == VN_ALGO_INSTANCE; // without a master
+    const bool isPlain = model->role == VN_ALGO_NONE || model->role == VN_ALGO_INSTANCE; // no icon or the like
     const VN_GrafList *list = vn_currentGrafList();
     return isPlain && (!list || list->nullDisplay);
 }

@@ -39,7 +39,7 @@ VN_ChapKind vn_kindOfNode(VN_GrafType type)
     }
 }
 
-// Without a line for each type the build ends.
+// Makes it an error of the build if a type has no line here.
 #pragma GCC diagnostic push
 #pragma GCC diagnostic error "-Wswitch"
 vn_NodeNames vn_namesOfNode(VN_GrafType type)

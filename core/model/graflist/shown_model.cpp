@@ -1,4 +1,4 @@
-// What a model looks like when it has no material or texture of its own
+// The appearance of a model that has no material or texture of its own
 
 #include <initializer_list>
 

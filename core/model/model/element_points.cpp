@@ -1,4 +1,4 @@
-// Points by element: of models and their shapes, of lattices, and of clusters, which name points of a model.
+// Points by element: of models and their shapes, of lattices, and of clusters, which refer to points of a model.
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -80,7 +80,8 @@ struct Place {
 
 } // namespace
 
-// A cluster in a face has pairs of curve and point, the outer spline with number -1.
+// The number of a cluster's point in its model. In a face, clusters store pairs of curve and point; the outer spline is
+// curve -1.
 static int clusterPoint(const kluster *cluster, void *geometry, VN_ModelType type, int place)
 {
     if (type != VN_MODELTYPE_FACE)
@@ -98,7 +99,7 @@ static int clusterPoint(const kluster *cluster, void *geometry, VN_ModelType typ
     return run < 0 || pair[1] < 0 ? -1 : index;
 }
 
-// 0, or the error that was reported under `label`; `typeLabel` for models whose type has no points.
+// Returns 0, or the error that was reported under `label`, or under `typeLabel` for models whose type has no points.
 static int findPlace(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape, int vertex,
                      const char *label, const char *typeLabel, Place *place)
 {
@@ -129,7 +130,7 @@ static int findPlace(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomTyp
     if (!vn_pointRun(place->geometry, model->type, 0, &place->run))
         return VN_error(VN_ERR_MODEL_TYPE, typeLabel, model->type);
 
-    // The geometry asked for may be smaller than the one that was counted, and a cluster older than both.
+    // The geometry may have fewer points than the one that was counted, and the cluster may be out of date.
     place->index = vertex;
     place->contour = vn_findPointRun(place->geometry, model->type, &place->index, &place->run);
     return place->contour < 0 ? VN_error(VN_ERR_VERTEX_INDEX, label) : 0;
@@ -174,7 +175,7 @@ int VN_edGetCtrlVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomT
     return 0;
 }
 
-// weight null: as it is
+// weight null: the weight stays
 static void movePoint(const Place &place, const VN_Vector &position, const double *weight)
 {
     if (!place.run.rational) {

@@ -1,4 +1,4 @@
-// Where a model's geometry lies, and how many triangles it makes.
+// Bounding boxes of models, and their numbers of triangles.
 
 #include <algorithm>
 #include <cmath>
@@ -18,11 +18,11 @@
 namespace
 {
 
-// Gathers points, each carried into the space where the box is wanted. Single precision throughout, and in
-// this order: files and dialogs show the results.
+// Computes the bounding box of points, which are first transformed. It computes in single precision and in this order,
+// since files and dialogs show the results.
 struct Box {
-    const float (*first)[4] = nullptr, (*then)[4] = nullptr; // matrices on the way there; null: none
-    // Kinds without points keep these, and callers reckon with them: so they are finite.
+    const float (*first)[4] = nullptr, (*then)[4] = nullptr; // transform the points in turn; null: identity
+    // The box of geometry without points. The values are finite, since callers compute with them.
     VN_Vector min = {1e10f, 1e10f, 1e10f}, max = {-1e10f, -1e10f, -1e10f};
     float aboutY = 0.0f, aboutOrigin = 0.0f; // squared radii
     bool empty = true;
@@ -43,7 +43,7 @@ struct Box {
         aboutOrigin = std::max(aboutOrigin, horizontal + point.y * point.y);
     }
 
-    // As if its points came next
+    // The same result as adding the points of `next`
     void join(const Box &next)
     {
         empty &= next.empty;
@@ -127,7 +127,7 @@ static void addFace(Box &box, const VN_Face &face)
     }
 }
 
-// false for types without points
+// Returns false for types without points
 static bool addGeometry(Box &box, VN_ModelType type, const void *geometry)
 {
     switch (type) {
@@ -175,7 +175,7 @@ static void *currentShape(const __VN_Model *model)
 
 void VN_modelComputeBounding(__VN_Model *model)
 {
-    // A joint has no geometry: its box is what the chain tools left there.
+    // The box of a joint is set by the chain tools, since a joint has no geometry.
     if (!model || model->type == VN_MODELTYPE_JOINT)
         return;
 
@@ -224,7 +224,7 @@ void VN_modelHierarchyBounding(__VN_Model *root, VN_Vector *min, VN_Vector *max)
     float inverse[4][4], space[4][4];
     vn_intoPlacement(root->gmat, inverse);
 
-    // A node without any point adds nothing; a branch without one has its box at the root's origin.
+    // Models without points add nothing. If the whole branch has no points, its box is at the origin of `root`.
     Box box;
     for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node)) {
         if (node->type == VN_MODELTYPE_NULL || node->type == VN_MODELTYPE_JOINT) {
@@ -249,7 +249,7 @@ int VN_modelComputeBoundingEL(__VN_Model *model, VN_Vector *min, VN_Vector *max,
     int status = 0;
 
     if (joint || model->type == VN_MODELTYPE_NULL) {
-        // Drawn as the bone up to the next joint, or as a symbol of one unit.
+        // The box of what is drawn: the bone up to the next joint, or a symbol with a size of one unit.
         const VN_Vector &place = model->gtrs;
         box.first = matrix;
         box.add(joint ? place : VN_Vector{place.x - 1.0f, place.y - 1.0f, place.z - 1.0f});

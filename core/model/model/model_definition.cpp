@@ -1,4 +1,4 @@
-// The geometry of a model: its shapes, the working copy that deformers reshape, the kept original.
+// The geometry of a model: its shapes, the working copy that deformers change, and the original.
 
 #include <algorithm>
 #include <cstdlib>
@@ -28,7 +28,7 @@ static bool isSeparate(const __VN_Model *model)
     return model->nbdef > 0 && model->definition != model->data[model->curdef];
 }
 
-// The geometry of an expansion is its master's.
+// An expansion of an instance borrows its master's geometry.
 static bool isBorrowed(const __VN_Model *model)
 {
     return model->flags & VN_MARK_SHARES_GEOMETRY;
@@ -122,7 +122,7 @@ void VN_modelDeleteDefinition(__VN_Model *model, int workOnly)
 
     if (!isBorrowed(model)) {
         if (model->type == VN_MODELTYPE_META_SYSTEM) {
-            // Its working definition is the system itself, which leaves its record behind.
+            // The working definition is the system itself. VN_metaSystemDispose doesn't free its record.
             if (workOnly)
                 return;
             auto *system = static_cast<VN_MetaSystem *>(model->definition);
@@ -171,7 +171,7 @@ int VN_modelDeleteIDefinition(__VN_Model *model, int index)
     disposeRecord(model->type, model->data[index]);
     std::copy(model->data + index + 1, model->data + model->nbdef, model->data + index);
     model->data[--model->nbdef] = nullptr;
-    vn_wholeShape(model, 0); // it is seen, and was a key if the first one went
+    vn_wholeShape(model, 0); // shape 0 is shown, and may have been a folded key until now
     if (!separate)
         show(model, model->data[0]);
     if (model->curdef >= model->nbdef)
@@ -187,7 +187,7 @@ int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry)
         return 0;
 
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
-    if (!kind) { // of a metaball model only the slot changes: others still hold the old record
+    if (!kind) { // for metaballs the old record isn't freed, since others still use it
         if (model->definition == model->data[index])
             show(model, geometry);
         model->data[index] = geometry;
@@ -257,7 +257,7 @@ int VN_modelSubstituteGeometry(__VN_Model *model, __VN_Model *other, int recurse
     if (!model || !other)
         return 0;
 
-    // Both trees are walked side by side; a branch without a counterpart stays as it is and is told.
+    // Walks over both trees side by side. A branch without counterpart doesn't change, and makes the function return 0.
     struct Pair {
         __VN_Model *model, *other;
     };
@@ -344,7 +344,7 @@ int VN_modelSetCurrentDefinition(__VN_Model *model, int index)
     if (model->type == VN_MODELTYPE_PATCH)
         VN_patchComputeSurface(static_cast<VN_Patch *>(model->data[index]), 0);
     if (!kind->transferPoints(model->data[index], model->data[0]))
-        return 0; // a shape from another version of the model
+        return 0; // the shape has another number of points than the model
 
     const bool separate = isSeparate(model);
     if (vn_modelIsSkin(model)) {
@@ -369,7 +369,7 @@ int VN_modelValidateShape(__VN_Model *model)
     return copy ? VN_modelSubstituteIDefinition(model, 0, copy) : 0;
 }
 
-// Walks over every record of a model: the shapes, the separate working copy, the original
+// Loops over all records of a model: the shapes, the separate working copy, the original
 
 int VN_modelDefCount(__VN_Model *model)
 {
@@ -468,7 +468,7 @@ void VN_modelMultiplyDefinition(__VN_Model *model, const float matrix[4][4])
 
 static void multiplyKeys(VN_Spline &spline, const float matrix[4][4])
 {
-    // The two handles lie around the position: three points in a row.
+    // A bezier key is three points in a row, with a handle on each side of the position.
     const int first = spline.type == VN_SPLINETYPE_BEZIER ? 0 : 1;
     const int count = spline.type == VN_SPLINETYPE_BEZIER ? 3 : 1;
     for (int i = 0; i < spline.nbKey; ++i) {

@@ -1,5 +1,5 @@
-// A model's side of the deformers: where its lattices and fittings hang, and the working copy that goes
-// through all of them.
+// Deforming a model: finding its lattices and its curve and surface deformations, and passing the working copy through
+// all of them.
 
 #include <algorithm>
 #include <optional>
@@ -47,7 +47,7 @@ void VN_modelAddILattice(__VN_Model *model, int branch, int index, VN_Lattice *l
     ++count;
 }
 
-// Fittings
+// Curve and surface deformations
 
 template <class Fitting>
 static Fitting *active(Fitting *fitting)
@@ -55,7 +55,7 @@ static Fitting *active(Fitting *fitting)
     return fitting && fitting->active ? fitting : nullptr;
 }
 
-// The branch's deformation goes before the node's.
+// Returns the active deformation; that of the branch comes first.
 template <class Fitting>
 static Fitting *activeOne(Fitting *ofBranch, Fitting *ofNode, int *branch)
 {
@@ -152,7 +152,7 @@ int VN_isModelDeformed(__VN_Model *model)
            isRelated(model, VN_REL_CLUSTER_CENTRE_MATRIX) || isRelated(model, VN_REL_CLUSTER_CENTRE);
 }
 
-// Through the deformers
+// Applying the deformers
 
 namespace
 {
@@ -163,8 +163,8 @@ void finishNormals(const __VN_Model *model)
         vn_meshReleaseNormals(static_cast<VN_Mesh *>(model->definition));
 }
 
-// Behind a mirror the corners turn right, and the normals follow them. The corners stay so, since others count on their places
-// in the list, but the surface is lit from outside.
+// A mirroring matrix reverses the order of the corners and with it the normals. Other records refer to the corners by
+// their places in the list, so these stay, and only the normals are turned back.
 void noteMirror(VN_ModelType type, void *copy, const float matrix[4][4])
 {
     if (type != VN_MODELTYPE_MESH || !copy || VN_matrixDeterminant3(matrix) >= 0)
@@ -180,8 +180,8 @@ void noteMirror(VN_ModelType type, void *copy, const float matrix[4][4])
     }
 }
 
-// One pass of a model's working copy. Deformers work in place, so the copy is made before the first of them:
-// the base geometry must never go through one.
+// Deforms the working copy of a model. Deformers change points in place, so the copy is made before the first of them,
+// and the base geometry is never deformed.
 class DeformPass
 {
   public:
@@ -193,7 +193,7 @@ class DeformPass
     void branchOf(__VN_Model *owner);
     void carry(const float matrix[4][4])
     {
-        finishNormals(model); // they are carried too
+        finishNormals(model); // the matrix transforms the normals too
         void *copy = workingCopy();
         VN_modelMultiplyDef(matrix, model->type, copy);
         noteMirror(model->type, copy, matrix);
@@ -201,7 +201,7 @@ class DeformPass
     bool touched() const { return applied; }
 
   private:
-    // null for a model without points of its own, or without memory
+    // Null for a model without points of its own, or without memory
     void *workingCopy()
     {
         VN_modelCheckCreateDefinition(model);
@@ -211,7 +211,7 @@ class DeformPass
         return model->definition;
     }
 
-    // For a deformer. The normals that it asks for wait, as another one may follow
+    // The copy for a deformer. Its new normals are computed later, since another deformer may follow
     void *copyToDeform(bool readsNormals)
     {
         void *copy = workingCopy();
@@ -265,7 +265,7 @@ void DeformPass::branchOf(__VN_Model *owner)
     lay(VN_modelBranchPatchFitting(owner), owner, VN_patchFit);
 }
 
-// Halfway through an undo the list may name what has gone. The scene is evaluated at the end.
+// During an undo the update list may refer to deleted objects. The scene is evaluated when the undo is complete.
 static bool isListStale()
 {
     return VN_historyActive && vn_currentDict()->updList.dirty;
@@ -300,7 +300,7 @@ void DeformPass::clusterCentres()
 
 } // namespace
 
-// The working copy starts as the current shape; when that has other counts since, as a new copy of it.
+// Resets the working copy to the current shape, and makes a new copy if the numbers of points differ.
 static void restartWorkingCopy(__VN_Model *model)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
@@ -318,7 +318,7 @@ static void restartWorkingCopy(__VN_Model *model)
     }
 }
 
-// The current shape, in the pose of its skeleton
+// Resets the working copy to the current shape, posed by its skeleton
 static void restart(__VN_Model *model, bool skin)
 {
     restartWorkingCopy(model);
@@ -327,7 +327,7 @@ static void restart(__VN_Model *model, bool skin)
         VN_envelopCompUpdate(model);
 }
 
-// Through all deformers. True: the model has some of its own
+// Applies all deformers. Returns true if the model has deformers of its own
 static bool deform(__VN_Model *model, bool skin, bool stretched)
 {
     DeformPass pass(model);
@@ -338,8 +338,8 @@ static bool deform(__VN_Model *model, bool skin, bool stretched)
     pass.branchOf(model);
     const bool deformed = pass.touched();
 
-    // On the way up each father's branch deformers act in its own space. A drawing may have lent the model
-    // a dependency that is no ancestor: the way ends at the root then.
+    // Goes up to the model on which this one depends; each father's branch deformers act in the father's space. A
+    // drawing may have set a dependency that is no ancestor, so the loop also ends at the root.
     const bool skinInMotion = skin && VN_interactive && (model->flags & VN_MARK_UPDATING);
     for (__VN_Model *node = model; node != model->latdep && node->father; node = node->father) {
         if (!skinInMotion)
@@ -355,7 +355,7 @@ void VN_modelReadjustDefinition(__VN_Model *model)
         return;
 
     std::optional<vn_PointsMove> points;
-    if (VN_glbAnim.evaluating) // else somebody may have changed more, and count on this to tell of it
+    if (VN_glbAnim.evaluating) // otherwise more may have changed, and callers rely on this function to mark it
         points.emplace(model);
     if (model->nbdef > 0) {
         const bool skin = vn_modelIsSkin(model);
@@ -397,7 +397,7 @@ void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
     VN_matrixMultiply(model->latdep->gmat, home, home);
     VN_matrixTransposeInverse(home, normals);
     kind->transform(copy, home, normals);
-    // The normals of a mesh that was made from another kind of surface still go by its corners.
+    // For a mesh that was made from another kind of surface, the normals still follow from its corners.
     if (type == VN_MODELTYPE_MESH && static_cast<VN_Mesh *>(copy)->flags & VN_MESH_MIRRORED)
         noteMirror(type, copy, home);
 }
@@ -411,7 +411,7 @@ static void updateDependency(__VN_Model *model, __VN_Model *dep)
     if (model->nbdef == 0 || (model->flags & VN_MARK_SHARES_GEOMETRY))
         return;
 
-    // A working copy that another model placed is still in that one's space.
+    // If `latdep` has changed, the working copy is still in the space of the former model.
     const bool separate = model->definition != model->data[model->curdef];
     const bool deformed = dep || vn_modelHasDeformer(model) || model->nbCus > 0 ||
                           (vn_modelIsSkin(model) && VN_envelopActive(model));
@@ -435,7 +435,7 @@ __VN_Model *vn_modelDependencyBelow(__VN_Model *model)
 
 void VN_modelUpdateDependency(__VN_Model *model, __VN_Model *dep)
 {
-    if (!dep && model && model->father) // a branch: what is above it still has hold of it
+    if (!dep && model && model->father) // deformers above the branch still act on it
         dep = vn_modelDependencyBelow(model->father);
 
     int level = 0;

@@ -34,7 +34,7 @@ static void rememberLastSon(__VN_Model *father, __VN_Model *son)
     son->lastSonOf = father;
 }
 
-// A model without sons is nobody's ancestor: long chains grow at their end without a climb to the top.
+// A model without sons can't be an ancestor, so appending to a long chain needs no walk up to its root.
 static bool wouldCloseCircle(__VN_Model *father, __VN_Model *son)
 {
     return son == father || (son->son && VN_modelIsFather(son, father));
@@ -45,8 +45,8 @@ int VN_modelCreateParentship(__VN_Model *father, __VN_Model *son)
     if (!father || !son || son->father || wouldCloseCircle(father, son))
         return 0;
 
-    // The son linked last spares the walk along all the others; a chain that was rebuilt by hand since is
-    // walked from its start.
+    // Starts at the son that was linked last, which saves a walk over all brothers. If the chain of brothers was
+    // rebuilt by hand, it starts at the first son.
     __VN_Model *last = father->lastSon;
     if (!father->son || !last || last->father != father)
         last = father->son;
@@ -68,7 +68,8 @@ static void touchMetaSystems(__VN_Model *model)
 
 static __VN_Model *brotherBefore(__VN_Model *model)
 {
-    // The nodes of sons who joined one by one lie in reverse order: that of the one before stands behind the branch.
+    // Nodes of sons that were added one by one lie in reverse order, so the previous brother is probably the node
+    // behind the branch.
     const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
     for (int left = node ? node->nbSub : 0; node && left >= 0; --left)
         node = node->next;
@@ -222,7 +223,7 @@ const char *VN_modelHierarchyFault(__VN_Model *root)
     if (!root)
         return nullptr;
 
-    // Every model must be met once only: a link that leads back would keep the walk going for ever.
+    // A model that is met twice is a fault, since a link that leads back would make all loops endless.
     std::unordered_set<const __VN_Model *> met;
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
         if (!met.insert(model).second)
@@ -269,7 +270,7 @@ static const char *whyNotCut(__VN_Model *model, __VN_GrafNode *node)
     if (model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model))
         return "A part of a chain cannot be cut";
 
-    // Without bodies there is nothing that a cut could tear apart.
+    // Only models with physical properties can lose valid ones by a cut.
     if (vn_modelHasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 0))
         return "The physical properties wouldn't be valid any more.";
 
@@ -313,17 +314,17 @@ void vn_modelCutFromFather(__VN_GrafNode *node)
         VN_modelCompensateCuttingMatrix(model, father);
     VN_modelCutFather(model);
 
-    if (model->latdep != model) // a branch deformer of an ancestor no longer reaches the branch
+    if (model->latdep != model) // branch deformers of ancestors no longer act on the branch
         VN_modelUpdateDependency(model, nullptr);
 
     vn_modelUpdateBranch(model->father, model);
-    VN_dynaGeometryUpdate(model); // what stood beside it counted, too
+    VN_dynaGeometryUpdate(model); // its mass no longer includes the former hierarchy
     if (list)
         VN_graflistCutModel(list, node, father);
 }
 
-// A root that has the mark got it with its whole hierarchy: then only what is new there still needs it, and
-// building a large hierarchy link by link doesn't walk all of it each time.
+// If the root is marked, the rest of its hierarchy is marked too, and only the new branch has to be. So building a
+// large hierarchy link by link doesn't walk over all of it each time.
 void vn_modelMarkHierarchyChanged(__VN_Model *child)
 {
     __VN_Model *root = VN_modelRoot(child);
@@ -345,12 +346,12 @@ static void joinFather(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, int 
     const vn_FramesStay frames(child);
     if (inPlace)
         VN_modelCompensateParentingMatrix(child, father);
-    child->brother = nullptr; // roots that were read together may still be chained
+    child->brother = nullptr; // roots that were read together may still be linked as brothers
     VN_modelCreateParentship(father, child);
     vn_modelUpdateBranch(father, child);
     VN_graflistLinkModel(vn_currentGrafList(), fatherNode, childNode, selectFather);
 
-    // A deformer above its new father takes hold of the branch.
+    // Branch deformers above the new father now act on the branch.
     if (child->latdep != child || vn_modelDependencyBelow(father))
         VN_modelUpdateDependency(child, nullptr);
     vn_modelMarkHierarchyChanged(child);

@@ -67,8 +67,8 @@ void VN_modelInverse(__VN_Model *model)
 
     VN_modelTouchGeometry(model);
 
-    // What hangs on single points follows their new numbers. In a live inversion the numbers are those of the
-    // source already.
+    // Everything that refers to points by number gets the new numbers. In a live inversion the source has given these
+    // numbers already.
     const bool hasNewNumbers = !(isLiveInversion(model) && model->flags & VN_MARK_REBUILT);
     VN_gblIndex = hasNewNumbers ? VN_indexModifAllocate(model, VN_IMODIF_IDENTITY) : nullptr;
 
@@ -94,8 +94,8 @@ void VN_modelInverse(__VN_Model *model)
     }
 }
 
-// ---- Models that are made from others would lose the inversion when they are made anew: a relation to themselves repeats
-// it.
+// ---- A model that is made from others would lose its inversion whenever it is made anew. A relation from the model to
+// itself inverts it again.
 
 void VN_inverseUpdate(VN_UpdNode *node, float)
 {

@@ -1,5 +1,5 @@
-// The points of a model one by one, whatever its geometry: as control points, or as they are drawn, curves and
-// surfaces sampled.
+// Visits the points of a model of any type, either its control points or the points that are drawn, which sample curves
+// and surfaces.
 
 #include <algorithm>
 
@@ -58,7 +58,7 @@ float *VN_modelGetVertexPtr(void *geometry, VN_ModelType type, int index, int *t
     return position ? &position->x : nullptr;
 }
 
-// A point is tagged in all geometries alike.
+// A point has the same tag in all definitions.
 int VN_ctrlVertexGetSetTagged(__VN_Model *model, int index, int get, int16_t *tag)
 {
     vn_PointRun run;
@@ -103,7 +103,7 @@ int VN_objectIsTagged(__VN_Model *model)
 namespace
 {
 
-// Passes points on, placed in the world and numbered.
+// Transforms points into the world, numbers them and passes them to the caller's function.
 struct Visitor {
     Visitor(VN_PointFunc givenFunction, void **data, const float placement[4][4])
         : function(givenFunction), userData(data)
@@ -192,8 +192,8 @@ int VN_modelTraverseCVs(__VN_Model *model, VN_PointFunc function, void **userDat
 namespace
 {
 
-// A segment goes forward by additions alone. Each sample depends on the one before it to the last bit, so it is
-// always walked from its start.
+// Samples a segment by forward differences. Since each sample depends on the one before it to the last bit, a segment
+// is always computed from its start.
 struct SegmentWalk {
     SegmentWalk(const VN_Spline *spline, int segment)
     {
@@ -218,12 +218,12 @@ struct SegmentWalk {
         return point();
     }
 
-    float differences[4][4]; // third, second, first, and the point itself
+    float differences[4][4]; // third, second and first difference, then the point itself
 };
 
 } // namespace
 
-// As drawn: a closed bezier curve has no segment back to its start here.
+// The number of segments that are drawn: here a closed bezier curve has no segment back to its start.
 static int nbDrawnSegments(const VN_Spline *spline)
 {
     if (spline->type == VN_SPLINETYPE_BEZIER)
@@ -232,11 +232,11 @@ static int nbDrawnSegments(const VN_Spline *spline)
     return spline->nbKey > 0 ? spline->nbKey + (spline->closed ? 3 : 0) - 3 : 0;
 }
 
-// Those that a segment adds; its start belongs to the one before it.
+// The number of samples that a segment adds. Its start belongs to the segment before it.
 static int nbSamples(const VN_Spline *spline, int segment)
 {
     const bool straight = spline->type == VN_SPLINETYPE_BEZIER &&
-                          spline->keys[segment + 1].segment == VN_SEGMENT_STRAIGHT; // its end alone
+                          spline->keys[segment + 1].segment == VN_SEGMENT_STRAIGHT; // only its end
     return straight ? 1 : std::max(spline->step, 1);
 }
 
@@ -264,7 +264,7 @@ static int visitSamples(const VN_Spline *spline, Visitor &visit)
     return segments > 0;
 }
 
-// The sample that visitSamples passes with this number; false when it has none.
+// Finds the sample that visitSamples passes with this number. Returns false if there is none.
 static bool findSample(const VN_Spline *spline, int index, VN_Vector *sample)
 {
     const int segments = nbDrawnSegments(spline);
@@ -468,7 +468,7 @@ VN_Vector *VN_elemConvertOri(__VN_Model *from, __VN_Model *to, const VN_Vector *
         VN_vectorMultiplyMatrix(&turned, from->grot, &turned, 1);
     if (to) {
         const VN_Vector v = turned;
-        const auto &axes = to->grot; // its transpose turns back
+        const auto &axes = to->grot; // the transposed matrix reverses the rotation
         turned = {v.x * axes[0][0] + v.y * axes[0][1] + v.z * axes[0][2],
                   v.x * axes[1][0] + v.y * axes[1][1] + v.z * axes[1][2],
                   v.x * axes[2][0] + v.y * axes[2][1] + v.z * axes[2][2]};

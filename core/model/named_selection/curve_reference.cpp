@@ -1,5 +1,6 @@
-// F-curves have no number of their own in a scene's description. A named selection that holds one is written as related to
-// the curve's animation file, with a block that tells what the curve moves. After a load the curve is found by that.
+// F-curves have no number of their own in scene files. For a named selection that contains a curve, the file stores a
+// relation to the curve's animation file, with a block that tells what the curve animates. After a load the curve is
+// found by this block.
 
 #include <string.h>
 
@@ -18,7 +19,8 @@
 #include "core/model/named_selection.h"
 #include "core/system/tokens.h"
 
-// Its place among the curves of the same type that the element has, or with `curve` null the curve in that place
+// Finds the place of `curve` among the element's curves of the same type or, if `curve` is null, the curve at that
+// place
 static fcurve *findCurve(__VN_Elem *animated, int type, const fcurve *curve, int *place)
 {
     int relid = -1, rule, serial, number = 0;
@@ -38,12 +40,12 @@ static fcurve *findCurve(__VN_Elem *animated, int type, const fcurve *curve, int
     return nullptr;
 }
 
-// ---- In the description
+// ---- Scene files
 
 void VN_nselWriteSpecialRelationData(FILE *file, VN_ElemDict *dict, VN_ARelation *rel)
 {
     const __VN_Elem *holder = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
-    const auto *unread = static_cast<const VN_NSelFcvData *>(rel->data); // of a file that can't be read here
+    const auto *unread = static_cast<const VN_NSelFcvData *>(rel->data); // of a curve whose file couldn't be read
     if (const __VN_Elem *animated =
             unread ? vn_elemdictLiveElem(dict, unread->chapter, unread->element) : nullptr)
         fprintf(file, "RELDATA %s %d %d %d EndOfRELDATA ", VN_elemdictGetChapName(dict, unread->chapter),

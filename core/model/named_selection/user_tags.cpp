@@ -1,4 +1,4 @@
-// Which user tags each model has, by number, for pictures that tell it pixel by pixel.
+// The numbers of the user tags that contain each model, for renderers that write them for each pixel.
 
 #include <stdlib.h>
 

@@ -1,4 +1,4 @@
-// Where the trees of the schematic stand: all in rows or columns, new ones beside the others.
+// Places the trees of the schematic, all in rows or columns, or new ones beside the others.
 
 #include <algorithm>
 
@@ -36,7 +36,7 @@ void vn_schematicBoxScene(VN_ElemDict *dict, const std::vector<vn_SchematicTree>
         std::fill(scene->schemBox, scene->schemBox + 4, 0.0f);
 }
 
-// ---- New ones
+// ---- New trees
 
 void vn_schematicPlaceBeside(const vn_SchematicTree &tree, __VN_Elem *scene)
 {
@@ -69,7 +69,7 @@ void VN_schematicAdjustNewNode(VN_GrafList *, __VN_GrafNode *node)
         return;
 
     const bool isFirst = scene->schemBox[0] == scene->schemBox[2];
-    if (isFirst) { // the camera is there, and hasn't been measured
+    if (isFirst) { // the camera's box is there, but its size isn't known yet
         VN_schemComputeHierarchiesBBox(dict);
         vn_schematicSettle();
     }
@@ -77,7 +77,7 @@ void VN_schematicAdjustNewNode(VN_GrafList *, __VN_GrafNode *node)
     vn_schematicAddBox(scene, elem);
 }
 
-// Scenes that were made without the schematic have all in one place.
+// Whether any box has a position: scenes that were made without the schematic have none.
 static bool hasPlaces(const std::vector<vn_SchematicTree> &trees)
 {
     for (const vn_SchematicTree &tree : trees)
@@ -95,7 +95,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
 
     vn_schematicSettle();
     std::vector<vn_SchematicTree> trees, cameras;
-    bool joins = false; // others that the user has made or loaded
+    bool joins = false; // whether there are other trees, made or loaded before
     vn_SchematicWalk walk(dict);
     for (const VN_ChapKind kind :
          {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS, VN_CHAP_NSELECTIONS, VN_CHAP_MATERIALS,
@@ -107,14 +107,14 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
                 joins |= kind != VN_CHAP_CAMERAS;
                 continue;
             }
-            if (kind == VN_CHAP_CAMERAS) // they stay where they are
+            if (kind == VN_CHAP_CAMERAS) // cameras stay where they are
                 cameras.push_back(std::move(tree));
             else
                 trees.push_back(std::move(tree));
         }
 
     const bool anew = relayout || !hasPlaces(trees);
-    float way = scene->schemBox[2]; // to the right of what was there before
+    float way = scene->schemBox[2]; // to the right of the trees that were there before
     if (joins && !anew) {
         float left = 0;
         for (const vn_SchematicTree &tree : trees) {
@@ -161,7 +161,7 @@ void vn_schematicPlaceMade(VN_ElemDict *dict)
         }
 }
 
-// ---- All places, for the undo history
+// ---- The places of all boxes, for the undo history
 
 static constexpr VN_ChapKind kindsWithPlaces[] = {
     VN_CHAP_SCENES,    VN_CHAP_MODELS,     VN_CHAP_LIGHTS,     VN_CHAP_CAMERAS,  VN_CHAP_NSELECTIONS,
@@ -202,7 +202,8 @@ vn_SchematicPlaces vn_schematicPlaces()
     return places;
 }
 
-// A save gives other versions, and those of a scene with a new name another prefix.
+// Finds the element without its version, which a save changes, and if need be without its prefix, which changes when
+// the scene is renamed.
 static int indexByName(const vn_SchematicPlace &place)
 {
     VN_ElemDict *dict = vn_currentDict();

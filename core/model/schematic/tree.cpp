@@ -41,9 +41,10 @@ bool vn_schematicShowsChapter(int chapter)
     return !isKind(chapter, VN_CHAP_ANIMATION) || (VN_glbSchem.dispFlags & VN_SCHEM_SHOW_ANIMATION);
 }
 
-// ---- What hangs where
+// ---- Structure of the trees
 
-// From what points at the element. An instance that has a father hangs under him, not under its master.
+// Whether a relation that leads to the element comes from a child. An instance with a father hangs under the father,
+// not under its master.
 static bool isChild(int id, const __VN_Elem *elem)
 {
     return id == VN_REL_PARENT_LINK || id == VN_REL_CAMERA_PAIR || id == VN_REL_LIGHT_PAIR ||
@@ -68,7 +69,7 @@ bool vn_schematicIsAttachment(int id)
     }
 }
 
-// Materials and textures serve many: they hang under the first of them.
+// Materials and textures may have several users, and hang under the first of them.
 static bool hangsElsewhere(const vn_SchematicNode &user, int chapter, const __VN_Elem *elem)
 {
     if (!isMatter(chapter) || !elem->backward.nbGroups)
@@ -78,7 +79,7 @@ static bool hangsElsewhere(const vn_SchematicNode &user, int chapter, const __VN
            (users.rels[0]->chapter != user.chapter || users.rels[0]->elem != user.elem->index);
 }
 
-// Places come from files: those that are no numbers would confuse the sort.
+// Positions come from files, so they may be NaN, which would break the sort.
 static float placeAmongSiblings(const vn_SchematicNode &node)
 {
     const float place = VN_glbSchem.organisation ? node.elem->schemY : node.elem->schemX;
@@ -138,7 +139,7 @@ std::vector<vn_SchematicTree> vn_SchematicWalk::chapterTrees(int chapter)
     if (!list)
         return trees;
 
-    // Instances hang under their masters, and only those that have lost theirs stand alone.
+    // Instances hang under their masters. They come last, so that only those without master become trees of their own.
     const auto isInstance = [&](const __VN_Elem *elem) {
         const auto *model = isKind(chapter, VN_CHAP_MODELS) ? static_cast<__VN_Model *>(elem->data) : nullptr;
         return model && model->role == VN_ALGO_INSTANCE;
@@ -168,7 +169,7 @@ std::vector<vn_SchematicTree> vn_SchematicWalk::allTrees()
     return trees;
 }
 
-// ---- Folded branches
+// ---- Collapsed branches
 
 void vn_schematicHideFolded(const vn_SchematicTree &tree)
 {
@@ -188,9 +189,9 @@ void vn_schematicFindFolded(const vn_SchematicTree &tree)
     vn_schematicHideFolded(tree);
 }
 
-// ---- Places
+// ---- Positions
 
-// Only what has a node is ever drawn: clusters and shapes have none.
+// Only elements with a node are drawn: clusters and shapes have none.
 static bool takesRoom(const vn_SchematicNode &node)
 {
     return node.elem->grafNode && (!VN_glbSchem.recoverEmpties || vn_schematicShowsChapter(node.chapter));

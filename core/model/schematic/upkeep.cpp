@@ -1,5 +1,5 @@
-// The schematic follows the scene. What a change means for its trees is put off until somebody asks where they stand, and
-// then done for all changes at once: a command may change thousands of objects one by one.
+// Keeps the schematic up to date. Changes are collected until the positions of boxes are needed, and then handled all
+// at once, since a command may change thousands of objects one by one.
 
 #include <algorithm>
 #include <cmath>
@@ -32,7 +32,7 @@ using Trees = std::vector<vn_SchematicTree>;
 
 namespace
 {
-// What a tree covers of the row in which it stands, or of the column. Rows go to the right, columns down
+// The part of a row or column that a tree covers. Rows go to the right, columns down
 struct Strip {
     float start, end; // along the row
     float low, high;  // across
@@ -52,19 +52,19 @@ struct Strip {
     }
 };
 
-// All that begin behind it, in the same row, move by that much.
+// A change of a tree's size: all trees behind it in the same row move by `way`.
 struct Growth {
-    const __VN_Elem *root; // of the tree that has grown, or goes
+    const __VN_Elem *root; // of the tree that has grown or is removed
     Strip strip;
     float way;
 };
 
 struct Pending {
-    VN_ElemDict *dict = nullptr;                   // null: there is nothing to do
-    std::unordered_set<const __VN_Elem *> changed; // their trees are laid out again
-    std::unordered_set<const __VN_Elem *> cut;     // stand where their father's children do
-    std::multimap<float, Growth> gone;             // by where they began
-    double longest = 0;                            // of these
+    VN_ElemDict *dict = nullptr;                   // null: nothing to do
+    std::unordered_set<const __VN_Elem *> changed; // elements whose trees are laid out again
+    std::unordered_set<const __VN_Elem *> cut;     // roots that were cut off; still placed below their fathers
+    std::multimap<float, Growth> gone;             // removed trees, by the start of their strip
+    double longest = 0;                            // longest strip in `gone`
 };
 } // namespace
 
@@ -88,7 +88,7 @@ static VN_Vector along(float way)
     return VN_glbSchem.organisation ? VN_Vector{0, -way, 0} : VN_Vector{way, 0, 0};
 }
 
-// ---- Slowly
+// ---- Sliding
 
 static __VN_Grafport *shownSchematic()
 {
@@ -115,7 +115,7 @@ static void redraw(__VN_Grafport *view)
     vn_refreshNow();
 }
 
-// view: where the user sees them slide, or null
+// view: where the trees slide slowly, or null
 static void moveTrees(const Trees &trees, const std::vector<float> &ways, __VN_Grafport *view)
 {
     const float longest = *std::max_element(ways.begin(), ways.end(),
@@ -136,13 +136,13 @@ static void moveTrees(const Trees &trees, const std::vector<float> &ways, __VN_G
         redraw(view);
 }
 
-// ---- What stays under the pointer
+// ---- Keeping a clicked box under the pointer
 
 static struct {
     __VN_Grafport *view;
-    const __VN_Elem *elem; // may be gone by now
+    const __VN_Elem *elem; // may be deleted by now
 } held;
-static VN_Vector followed; // by all views together
+static VN_Vector followed; // sum for all views
 
 void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem)
 {
@@ -165,7 +165,7 @@ void vn_schematicPointerAt(int x, int y)
     const VN_Irect *area = held.view ? &held.view->viewport : nullptr;
     if (!held.elem || (area && x >= area->xmin && x <= area->xmax && y >= area->ymin && y <= area->ymax))
         return;
-    vn_schematicSettle(); // what was done so far was done at that box
+    vn_schematicSettle(); // earlier changes still belong to that box
     held = {};
 }
 
@@ -190,10 +190,10 @@ void vn_schematicFollowBack(float x, float y)
     follow(x - followed.x, y - followed.y);
 }
 
-// ---- All changes at once
+// ---- Handling all changes at once
 
-// Laid out anew where it stands. Its first edge stays, so the tree moves by what is answered, and those behind it by what it
-// needs more than before.
+// Lays out a tree again. Its first edge stays in place: the tree has to be moved by the result, and trees behind it by
+// what `growths` gets.
 static float layOutAgain(const vn_SchematicTree &tree, std::vector<Growth> *growths)
 {
     const __VN_Elem *root = tree[0].elem;
@@ -215,7 +215,7 @@ static float layOutAgain(const vn_SchematicTree &tree, std::vector<Growth> *grow
     return former.start - now.start;
 }
 
-// What was cut off goes beside all others.
+// Places trees that were cut off beside all others.
 static void placeCut(const Pending &work, Trees &trees)
 {
     const auto firstCut = std::stable_partition(
@@ -231,7 +231,7 @@ static void placeCut(const Pending &work, Trees &trees)
         }
 }
 
-// slidesIn: the view where the user sees it, or null
+// slidesIn: the view where trees slide slowly, or null
 static void settle(__VN_Grafport *slidesIn)
 {
     if (!pending.dict)
@@ -239,19 +239,19 @@ static void settle(__VN_Grafport *slidesIn)
     Pending work = std::exchange(pending, {});
     VN_ElemDict **const end = VN_elemDicts + VN_nbElemDicts;
     if (std::find(VN_elemDicts, end, work.dict) == end || !work.dict->live || !work.dict->chapters)
-        return; // gone or emptied by now
+        return; // the scene was deleted or emptied
 
     Trees trees = vn_SchematicWalk(work.dict).allTrees();
     const auto isLoading = [](const auto &tree) { return tree[0].elem->isNew == VN_ELEM_ENTERED; };
     trees.erase(std::remove_if(trees.begin(), trees.end(), isLoading),
-                trees.end()); // they get their places later
+                trees.end()); // loaded trees are placed later
     std::vector<Growth> growths;
     for (const auto &[start, tree] : work.gone)
         growths.push_back(tree);
     std::vector<Strip> strips;
     std::vector<float> ways;
     const __VN_Elem *clicked = nullptr;
-    VN_Vector place = {}; // where it was
+    VN_Vector place = {}; // of the clicked box before the change
     for (const vn_SchematicTree &tree : trees) {
         vn_schematicHideFolded(tree);
         const auto has = [&](const auto &fits) { return std::any_of(tree.begin(), tree.end(), fits); };
@@ -287,7 +287,7 @@ void vn_schematicSettle()
     settle(nullptr);
 }
 
-// ---- Changes
+// ---- Collecting changes
 
 void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict)
 {
@@ -319,7 +319,7 @@ static bool standsAlone(const __VN_Elem *elem)
            vn_relCheck(&elem->forward, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER) < 0;
 }
 
-// Whether it was part of a tree that went before
+// Whether the tree was part of another one that was removed before
 static bool wasPart(const Pending &work, const Strip &strip)
 {
     for (auto next = work.gone.upper_bound(strip.start); next != work.gone.begin();) {
@@ -327,7 +327,7 @@ static bool wasPart(const Pending &work, const Strip &strip)
         if (before.holds(strip))
             return true;
         if (before.start + work.longest < strip.end)
-            return false; // nor do those before it reach so far
+            return false; // trees that start even earlier don't reach that far
     }
     return false;
 }
@@ -338,9 +338,9 @@ void vn_schematicLeave(__VN_Elem *root, int slides)
     if (!root || !dict || !VN_glbSchem.update || vn_schematicNoRefreshFlag || !standsAlone(root))
         return;
 
-    root->schemFlags &= ~VN_SCHEM_USER_PLACED; // there, not where it goes
+    root->schemFlags &= ~VN_SCHEM_USER_PLACED; // the user's place is of no use elsewhere
     if (pendingOf(dict).cut.erase(root))
-        return; // it had no place of its own yet
+        return; // it was cut off and not placed yet
     __VN_Grafport *view = slides && VN_schemSlideItem ? shownSchematic() : nullptr;
     if (view)
         vn_schematicSettle();
@@ -394,7 +394,7 @@ int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem 
 
 // ---- Colours
 
-// null: it keeps its own
+// Null: the object keeps its own colour
 static const int32_t *defaultColour(const __VN_GrafNode *node)
 {
     switch (vn_kindOfNode(node->type)) {

@@ -21,7 +21,7 @@ void *vn_editedGeometry(__VN_Model *model)
     return model->data && model->curdef < model->nbdef ? model->data[model->curdef] : nullptr;
 }
 
-// Lines, normals and borders follow. Moving a NURBS point to its place tells that the others have moved.
+// Updates lines, normals and borders. Moving a point to its own place marks the whole curve as changed.
 static void touchCurve(__VN_NurbsCrv *curve)
 {
     if (curve->dir.noPoints > 0 && curve->points) {
@@ -70,9 +70,9 @@ void vn_meshPointsMoved(__VN_Model *model)
     const vn_MeshStays told(static_cast<VN_Mesh *>(model->definition));
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     vn_outdateRenderArrays(model);
-    vn_freeRenderArrays(model); // those that nobody can bring up to date
+    vn_freeRenderArrays(model); // no function updates these arrays in places
     if (model->tmesh && model->tmesh->drawing)
-        VN_mdlRemoveTmesh(model); // a recorded drawing doesn't follow
+        VN_mdlRemoveTmesh(model); // a recorded drawing can't be updated in places
 }
 
 void vn_pointsSettled(__VN_Model *model)

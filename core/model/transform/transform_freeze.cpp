@@ -1,4 +1,4 @@
-// Freezing carries a model's transformation into its points and its textures.
+// Freezing applies a model's transformation to its points and textures.
 
 #include "core/matter/own_looks.h"
 #include "core/model/bare_model.h"
@@ -8,7 +8,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 
-// By what its new place will do to the points
+// Changes the textures in the same way as the new placement will change the points
 static void carryTextures(__VN_Model *model)
 {
     __VN_Model placed = vn_bareModel(*model);

@@ -1,4 +1,4 @@
-// Keys of f-curves under the mouse: X is time, Y the value.
+// Transforming keys of f-curves with the mouse: X is time, Y the value.
 
 #include <cmath>
 #include <utility>
@@ -11,7 +11,7 @@
 
 static constexpr float STEEPEST = 100000;
 
-// A locked key stays on its frame.
+// Calls change(key, whether its frame may change). A locked key doesn't change.
 template <class Change>
 static bool changeKeys(fcurve *curve, bool markedOnly, Change change)
 {

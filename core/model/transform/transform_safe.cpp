@@ -1,5 +1,5 @@
-// Transformations that keep chains, their goals and metaball systems consistent, and the question whether a
-// model may be transformed at all. The caller asks first and reports the refusal.
+// Transformations that also update chains, their goals and metaball systems, and the check whether a model may be
+// transformed. The caller checks first and reports a refusal.
 
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
@@ -25,7 +25,7 @@ static bool constrained(__VN_Model *model, int relation)
                                           VN_frameToSec(VN_frameCurrent));
 }
 
-// 0, or the refusal while a curve or a surface places the model
+// Returns 0, or the error to report while a curve or surface deformation places the model
 static int deformationRefusal(__VN_Model *model)
 {
     int branch;
@@ -177,7 +177,7 @@ void VN_modelSafeSetRotation(__VN_Model *model, const VN_Vector *v, int local, V
         VN_modelSetRotation(model, v, mode, centre);
     } else {
         const VN_Vector angles = *v;
-        model->vrot = angles; // of the equal solutions the one nearest to the angles asked for
+        model->vrot = angles; // of several equal solutions, the one nearest to these angles is taken
         VN_modelSetGlobalRotation(model, &angles, mode, centre);
     }
 
@@ -216,7 +216,7 @@ void VN_modelSafeSetTranslation(__VN_Model *model, const VN_Vector *v, int local
         return;
 
     if (model->role == VN_ALGO_EFFECTOR) {
-        // The chain follows its effector's goal; the effector itself is placed by the chain.
+        // For an effector only the goal is set, since its chain places it.
         if (model->invKin) {
             model->invKin->goal = *v;
             model->invKin->goalState = VN_IKGOAL_SET;

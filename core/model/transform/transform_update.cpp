@@ -1,4 +1,4 @@
-// From a model's local values to its place in the world, and back when that place is to be kept.
+// Computes the global values of models from their local ones, and local values that keep a model's place in the world.
 
 #include <algorithm>
 #include <array>
@@ -38,7 +38,7 @@ static bool classicScaling()
     return VN_glbManip.scalingMethod == 1;
 }
 
-// Rows of the rotation, each as long as its axis' scaling; the position below.
+// The rows of the rotation, each multiplied by the scaling of its axis, with the position below them.
 static void placementMatrix(const VN_Vector &scaling, const float rotation[4][4], const VN_Vector &position,
                             float out[4][4])
 {
@@ -74,7 +74,8 @@ static void inherit(const __VN_Model *father, __VN_Model *model)
     VN_matrixCopy(father ? father->grot : VN_identite, model->hrot);
 }
 
-// Nothing shears: what is turned below a model that stretches more one way than another is stretched its own way.
+// Whether the scaling has changed more along one axis than along another. Models don't shear, so rotated sons are then
+// scaled along their own axes, and move against their father's space.
 static bool stretches(const VN_Vector &before, const VN_Vector &after)
 {
     return before.x * after.y != before.y * after.x || before.x * after.z != before.z * after.x;
@@ -112,7 +113,7 @@ static void computeClassic(__VN_Model *father, __VN_Model *model)
         (model->flags & VN_MARK_COMPENSATED))
         VN_modelCompensateLocalCoord(father, model);
 
-    // The matrix may shear. Instances, copies and parenting still ask for a size.
+    // The matrix may shear, but instances, copies and parenting still need a scaling.
     VN_matrixExtractScaling(model->gmat, &model->gscl);
     if (vn_effectorTurnsByItself(father, model)) {
         VN_matrixCopy(model->mrot, model->grot);
@@ -123,7 +124,7 @@ static void computeClassic(__VN_Model *father, __VN_Model *model)
 static void touchMetaSystem(__VN_Model *model)
 {
     if (model->flags & VN_MARK_SHARES_GEOMETRY)
-        return; // the ball is its master's, and hasn't moved
+        return; // the metaball belongs to the master and hasn't moved
 
     auto *ball = static_cast<VN_Metaball *>(model->definition);
     __VN_Model *system = ball ? VN_metaballGetParentSystem(ball) : nullptr;
@@ -131,7 +132,7 @@ static void touchMetaSystem(__VN_Model *model)
         VN_metaballTouch(ball, nullptr);
 }
 
-// What lies on a curve or surface stays there, wherever its model goes.
+// Whether a curve or surface deformation holds the geometry, which then doesn't follow the model.
 static bool liesOnAnother(const __VN_Model *model)
 {
     const auto acts = [](const auto *fitting) { return fitting && fitting->active; };
@@ -144,8 +145,8 @@ static bool liesOnAnother(const __VN_Model *model)
     return lies;
 }
 
-// A branch deformer above holds the geometry in its own space. When that model moves with all below it, nothing
-// changes.
+// Whether the geometry has to be deformed again because it doesn't follow the model. A branch deformer of an ancestor
+// keeps it in the ancestor's space; only if the ancestor moves with all below it, nothing changes.
 static bool geometryStaysBehind(const __VN_Model *model)
 {
     if (model->role == VN_ALGO_RESTORING || !model->latdep)
@@ -158,7 +159,7 @@ static bool geometryStaysBehind(const __VN_Model *model)
     return !(VN_glbAnim.evaluating && vn_modelIsSkin(model));
 }
 
-// fatherInverse: of the father's gmat, or null at a root
+// fatherInverse: inverse of the father's gmat, or null for a root
 static void updateOne(__VN_Model *father, __VN_Model *model, const float (*fatherInverse)[4])
 {
     model->flags |= VN_MARK_UPDATING;
@@ -188,7 +189,7 @@ static void updateOne(__VN_Model *father, __VN_Model *model, const float (*fathe
         VN_modelReadjustDefinition(model);
 }
 
-// The model, and its later brothers if asked: they share the inverse of their father's matrix.
+// Updates a model and, if `brothers` is set, its later brothers, which share the inverse of their father's matrix.
 static void updateBrothers(__VN_Model *father, __VN_Model *model, bool brothers)
 {
     float inverse[4][4];
@@ -200,12 +201,12 @@ static void updateBrothers(__VN_Model *father, __VN_Model *model, bool brothers)
         updateOne(father, model, father ? inverse : nullptr);
 }
 
-// recurse: all below as well
+// recurse: also updates all models below
 static void updateAll(__VN_Model *father, __VN_Model *model, bool recurse, bool brothers)
 {
     updateBrothers(father, model, brothers);
 
-    // A model keeps its marks until its branch is done, so that those below know that it moves as well.
+    // A model keeps its marks until its branch is updated, so that the models below know that it moves too.
     const uint32_t marks = recurse ? VN_MARK_UPDATING | VN_MARK_INSIDE_MOVED : VN_MARK_UPDATING;
     int level = 0;
     while (model) {
@@ -232,7 +233,8 @@ static void updateAll(__VN_Model *father, __VN_Model *model, bool recurse, bool 
 
 void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse)
 {
-    // Without the option a change reaches the later brothers too: callers set several and update the first.
+    // Without the option, the later brothers are updated as well: some callers change several and update only the
+    // first.
     const bool brothers = recurse && !(VN_viewerUpdOpt & OWN_SUBTREE_ONLY);
     updateAll(father, model, recurse != 0, brothers);
 }
@@ -242,7 +244,7 @@ void vn_modelUpdateBranch(__VN_Model *father, __VN_Model *model)
     updateAll(father, model, true, false);
 }
 
-// Keeping what hangs on a model in its place
+// Keeping children and points in place
 
 static void compensateSonClassic(__VN_Model *father, __VN_Model *son, const float inverse[4][4])
 {
@@ -288,7 +290,8 @@ bool vn_followsFather(__VN_Model *son)
     return node && node->selected == VN_SELECTED_NODE;
 }
 
-// Selected sons that follow their father are collected: it is their own sons that have to stay.
+// Keeps the sons in place. Selected sons that follow their father go into `followers`, since their own sons have to
+// stay.
 static void compensateSons(__VN_Model *model, const float inverse[4][4], std::vector<__VN_Model *> &followers)
 {
     model->flags |= VN_MARK_INSIDE_MOVED;
@@ -310,7 +313,7 @@ static void compensateSons(__VN_Model *model, const float inverse[4][4], std::ve
     }
 }
 
-// What its points and sons stand in
+// The space of the model's points and sons
 static std::array<float, 35> placeInWorld(const __VN_Model *model)
 {
     std::array<float, 35> place;
@@ -331,7 +334,7 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
         frames.emplace(model, vn_FramesStay::STAY);
     VN_modelUpdateSonState(model->father, model, 0);
     if (placeInWorld(model) == former)
-        return; // computing would only round what stays
+        return; // nothing has moved, and computing would only add rounding errors
     vn_intoPlacement(model->gmat, inverse);
 
     if (compensate) {
@@ -376,7 +379,7 @@ void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
         VN_matrixCopy(father->grot, turn);
     }
 
-    // The floor under each scaling keeps the father's from zero.
+    // Not zero, since each scaling is kept above a floor.
     model->scal = {model->scal.x / scaling.x, model->scal.y / scaling.y, model->scal.z / scaling.z};
 
     VN_matrixCopy(VN_identite, back);
@@ -405,7 +408,7 @@ void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
     vn_restTakeAlong(model, former, father->gmat);
 }
 
-// Setting a placement at once
+// Setting all local values from a matrix
 
 static bool moved(const VN_Vector &before, const VN_Vector &after)
 {
@@ -444,7 +447,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
     float rotation[4][4];
     VN_matrixExtractTransformations2(matrix, &scaling, rotation, &position);
 
-    // A change becomes the new place in the world.
+    // Adds the change to the present placement in the world.
     if (relative) {
         scaling = vn_scaleTimes(vn_scaleTimes(scaling, model->scal), model->hscl);
         if (local) {
@@ -477,7 +480,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
     if (!effector) {
         model->trans = translation;
     } else if (model->invKin) {
-        // The chain brings its effector there at the next evaluation.
+        // The chain moves its effector to the goal at the next evaluation.
         if (local)
             position = {position.x + model->htrs.x, position.y + model->htrs.y, position.z + model->htrs.z};
         model->invKin->goal = position;

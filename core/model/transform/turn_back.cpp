@@ -19,7 +19,8 @@ static bool liesByParameters(const __VN_LclMap *texture)
     return texture;
 }
 
-// Places, curves and pictures on the surface, and what is made of its contours, would be elsewhere.
+// Whether other objects refer to parameters of the surface: positions, curves and pictures on it, and surfaces made
+// from its contours. Inverting it would move them.
 static bool othersGoByItsParameters(__VN_Model *model)
 {
     if (liesByParameters(model->txt) ||
