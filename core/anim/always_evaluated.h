@@ -2,8 +2,8 @@
 
 #include "core/anim/updlist.h"
 
-// As long as one lives, new frames are evaluated though the user has switched that off (vn_getRefreshObj): for work that
-// goes by what comes out, and for whoever has left the scene at another frame.
+// While an object of this class lives, new frames are evaluated even if the user has switched that off
+// (vn_getRefreshObj). For code that needs the results, and for code that has left the scene at another frame.
 class vn_AlwaysEvaluated
 {
   public:

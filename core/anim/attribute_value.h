@@ -19,18 +19,18 @@ struct fcurve;
 struct light;
 struct wave_list_struct;
 
-// A number or text that a parameter is given or gives. It owns nothing
+// A value that is read from or written to a parameter. It owns nothing
 struct VN_AttributeValue {
     int32_t type; // VN_ValueType
     union {
         float f;
-        int16_t h; // also visibility, 0 to 3
+        int16_t h; // also the visibility, 0 to 3
         int32_t i;
         int32_t pair[2]; // enumeration, value
         struct {
             int32_t system;
             float value;
-        } coord;       // the system is set before a read
+        } coord;       // set the system before reading
         const char *s; // not owned
         double d;
         uint8_t c;
@@ -38,7 +38,7 @@ struct VN_AttributeValue {
     } value;
 };
 
-// With the member of `value` that they use
+// Each comment names the member of `value` that the type uses
 enum VN_ValueType : int32_t {
     VN_TYP_FLOAT = 1,  // f
     VN_TYP_BOOLEAN,    // h
@@ -53,31 +53,33 @@ enum VN_ValueType : int32_t {
     VN_TYP_COLOR       // i
 };
 
-// Any number as the one wanted; 0 for types that are not FLOAT, BOOLEAN, INTEGER or COORD
+// These convert any number; other types than FLOAT, BOOLEAN, INTEGER and COORD give 0
 float VN_getAttrValInFloat(const VN_AttributeValue *value);
 double VN_getAttrValInDouble(const VN_AttributeValue *value);
-int VN_getAttrValInInt(const VN_AttributeValue *value);     // towards 0
-int VN_getAttrValInBoolean(const VN_AttributeValue *value); // whole numbers stay what they are, in 16 bits
+int VN_getAttrValInInt(const VN_AttributeValue *value);     // rounds towards 0
+int VN_getAttrValInBoolean(const VN_AttributeValue *value); // keeps whole numbers as they are, in 16 bits
 
-// ---- By attribute: any element of the current scene. 0 when it has no such attribute, or it can't be read or set
+// ---- By attribute, for any element of the current scene. They return 0 if the element has no such attribute, or if it
+// can't be read or set
 
-// VN_TYP_COORD: set the system before
+// VN_TYP_COORD: set the coordinate system before
 int VN_edElementAttValueGet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value);
 
-// value is brought into its range
+// The value is clamped to its range
 int VN_edElementAttValueSet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value);
 
-// *order below 0: a comes first. What only one of them has counts as 0, or blank, for the other
+// *order below 0: `a` comes first. If only one element has the attribute, the other counts as 0 or as an empty text
 int VN_edElementAttCompValue(VN_ElemIdentity *a, VN_ElemIdentity *b, VN_AttGrpIndex *index, int *order);
-int VN_edCheckPrefixEditable(VN_ElemIdentity *elem); // 1 a root that isn't shared
+int VN_edCheckPrefixEditable(VN_ElemIdentity *elem); // 1: a root that isn't shared
 
-// ---- By f-curve type: a record, whether it is in a scene or not. 0 when it has no such parameter
+// ---- By f-curve type, for any record, whether it is in a scene or not. They return 0 if the record has no such
+// parameter
 //
-// Angles are degrees. An enumerated value lies in value.pair[1], the type stays FLOAT. Texts are borrowed. fcv is the
-// curve of the parameter or null: some parameters have no other place, and of these one that is set stays until the
-// current frame moves.
+// Angles are in degrees. An enumerated value is in value.pair[1], while the type stays FLOAT. Texts are borrowed. `fcv`
+// is the curve of the parameter or null. Some parameters are stored only in their curve; if one of these is set, the
+// value stays until the current frame changes.
 
-// coordSys: of scaling, rotation and translation
+// coordSys: only for scaling, rotation and translation
 int VN_modelGetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value, int coordSys);
 int VN_modelSetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value, int coordSys);
 int VN_waveGetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_AttributeValue *value);
@@ -93,13 +95,13 @@ int VN_text2dSetParam(int fcvType, __VN_LclMap *texture, VN_AttributeValue *valu
 int VN_text3dGetParam(int fcvType, __VN_Texture3D *texture, fcurve *unused, VN_AttributeValue *value);
 int VN_text3dSetParam(int fcvType, __VN_Texture3D *texture, VN_AttributeValue *value);
 
-// the playback's too, whatever the control
+// Also reads the settings of playback, which don't depend on `control`
 int VN_sceneGetParam(int fcvType, VN_RenControl *control, fcurve *unused, VN_AttributeValue *value);
 int VN_sceneSetParam(int fcvType, VN_RenControl *control, fcurve *unused, VN_AttributeValue *value);
 
-// display 2 shown, else hidden; branch: with all below it that has nodes
+// display 2: shown, else hidden; branch: also for all models below that have nodes
 void VN_modelSetHiddenParam(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *elem, int display, int branch);
-void VN_modelPropagateMatteParam(__VN_Model *model, float matte); // the whole branch
+void VN_modelPropagateMatteParam(__VN_Model *model, float matte); // for the whole branch
 
 // ---- The accessors of the attribute groups, which VN_attdictSetFctsPointers binds to them by name
 

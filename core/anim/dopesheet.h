@@ -2,39 +2,39 @@
 
 #include <stdint.h>
 
-// The dope sheet: a view with a row for each animated object, relation and f-curve, and their keys along the frames.
-// There is one, which all views of its kind show. It lists what is selected, or the scene when nothing is.
+// The dope sheet: a view with a row for each animated object, relation and f-curve, and with their keys along the
+// frames. All dope sheet views show the same one. It lists the selection, or the whole scene if nothing is selected.
 //
-// Operations on keys work in the zone: whole frames of one row. While it is shown, only what its row stands for moves
-// with time; playback keeps to its frames, and characters are keyed in it.
+// Commands on keys work in the zone, which is a range of whole frames in one row. While the zone is shown, only the
+// objects of its row are animated, playback stays in its frames, and characters are keyed in it.
 //
-// Whoever changes the selection, f-curves or keys asks for an update; the next drawing of such a view does it.
+// Code that changes the selection, f-curves or keys requests an update, which is made when such a view is drawn next.
 
 struct VN_DopeSheet {
-    int32_t zoneShown;            // 1: the rest of the zone holds
-    int32_t startFrame, endFrame; // the end lies outside; both are equal where keys shall only be inserted
+    int32_t zoneShown;            // 0: the members below are invalid
+    int32_t startFrame, endFrame; // the end isn't included; if both are equal, keys can only be inserted
     int32_t requests;             // bits: 1 rebuild, 2 selection, 4 relations, 8 f-curves
-    int32_t aside;                // how many vn_DopeZoneAside live
+    int32_t aside;                // number of living vn_DopeZoneAside
 };
 extern VN_DopeSheet VN_dopeSh;
-extern int16_t VN_dopeFcvTable[568]; // by f-curve type, 0 = the character tools leave its keys alone
+extern int16_t VN_dopeFcvTable[568]; // by f-curve type; 0: the character tools don't change its keys
 
-// asks for an update; cheap; nothing without an open dope sheet
+// Requests an update. It is fast, and does nothing while no dope sheet is open
 void VN_dopeFlagsSet(int rebuild, int selection, int relations, int fcurves);
-void VN_dopeItemTableUpdate(); // does it; the zone stays where it was as long as its row is there
-void VN_dopeSheetFree();       // no rows, no zone
+void VN_dopeItemTableUpdate(); // makes the update; the zone stays as long as its row exists
+void VN_dopeSheetFree();       // removes all rows and the zone
 
-int VN_dopeIsElemActive(int chapter, int element); // 0 also while no zone is shown: test zoneShown first
-int VN_dopeIsRelActive(int relation);              // 0 also while no zone is shown
+int VN_dopeIsElemActive(int chapter, int element); // also 0 while no zone is shown, so test zoneShown first
+int VN_dopeIsRelActive(int relation);              // also 0 while no zone is shown
 
-// The scene comes to the current frame outside of the zone, too, and views show it there. Objects that the user has moved
-// at this frame stay, though they have no key for it
+// Evaluates the objects outside of the zone at the current frame too, and views show them there. Objects that the user
+// has moved at this frame without a key stay
 void vn_dopeCatchUp();
 
-void VN_dopeFcvTableSet(int value);   // every entry of VN_dopeFcvTable
-void VN_setDopFcvTableFromDopeMode(); // fills it and the flags of the attribute dictionary
+void VN_dopeFcvTableSet(int value);   // sets all entries of VN_dopeFcvTable
+void VN_setDopFcvTableFromDopeMode(); // fills the table, and sets the flags of the attribute dictionary
 
-// While one lives the whole scene moves with time, wherever the zone is
+// While an object of this class lives, the whole scene is animated, whatever the zone is
 class vn_DopeZoneAside
 {
   public:

@@ -4,21 +4,21 @@
 
 struct fcurve;
 
-// The f-curves that the user has brought into the editor: nodes of a graph list of their own, VN_scngl. Views of f-curves
-// show them, and commands work on their keys.
+// The f-curves that the user has added to the curve editor. They are nodes of a graph list of their own, VN_scngl.
+// F-curve views show them, and commands work on their keys.
 
-extern int32_t VN_clearSelectedFcv; // = 1; commands empty the editor before they add
+extern int32_t VN_clearSelectedFcv; // = 1; commands empty the editor before they add curves
 
-// Once; null is ignored. select 1 for an element's first
+// Adds a curve if it isn't there yet; null is ignored. select 1: also selects it
 void VN_fcvScnglAdd(fcurve *fcv, const char *elemName, int select);
 
-// Under a name of at most 33 characters, as it stands. Twice gives two nodes
+// Adds a curve under exactly this name, of at most 33 characters. Called twice, it adds two nodes
 void VN_customFcvScnglAdd(fcurve *fcv, const char *name, int select);
 
-// Takes one out, and gives it: a VN_FcurveOper (element_anim.h)
+// Removes a curve from the editor and returns it, so that it can be used as a VN_FcurveOper (element_anim.h)
 fcurve *VN_fcvScnglBDelete(fcurve *fcv, float unused);
-void VN_fcvScnglClear(); // only the line of the current frame stays
+void VN_fcvScnglClear(); // keeps only the line of the current frame
 
-fcurve *vn_getSelectedFcurvePointer();                     // the one selected; else null and a message
-void VN_getFcurveDname(fcurve *fcv, const char *elemName); // WRITES fcv->name; elemName is no buffer
+fcurve *vn_getSelectedFcurvePointer();                     // null and a message, unless exactly one is selected
+void VN_getFcurveDname(fcurve *fcv, const char *elemName); // WRITES the name to fcv->name; elemName is only read
 void vn_fcurveSetDname(fcurve *fcv, const char *elemName, const char *parameter);

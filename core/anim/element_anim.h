@@ -14,54 +14,57 @@ struct fcurve;
 struct VN_ARelation;
 struct VN_ElemDict;
 
-// The animation of elements. A curve does not hang on the record that it animates: it is an element of ANIMATION, to
-// which the animated element has a relation, by the parameter's id and group. The curves of a hierarchy are saved in one
-// animation file, an element of ANIMATION too, which belongs to the root.
+// The animation of elements. A curve doesn't belong to the record that it animates. It is an element of ANIMATION, to
+// which the animated element has a relation with the parameter's id and group. The curves of a hierarchy are saved in
+// one animation file, which is an element of ANIMATION too and belongs to the root.
 //
-// All work on the current scene. Indexes are those of elements in their chapters.
+// All functions work on the current scene. Indexes are those of elements in their chapters.
 
 // ---- The curves of an element
 
-// First, then next until null. Of one element and group only one search at a time
+// Return the first curve, then the next until null. Only one search at a time is possible for an element and group
 fcurve *VN_edFindFcv(__VN_Elem *elem, int group, int relid);
 fcurve *VN_edFindNextFcv(__VN_Elem *elem, int group, int relid);
 fcurve *VN_edFindRangeFcv(__VN_Elem *elem, int group, int first, int last); // relation ids
 fcurve *VN_edFindRangeNextFcv(__VN_Elem *elem, int group, int first, int last);
 int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit,
-                  fcurve **found); // how many, at most limit
+                  fcurve **found); // returns their number, which is at most `limit`
 
-// Those of x, y and z, told apart by their types; a missing one is null
+// The curves of x, y and z, which are told apart by their types; null for a missing one
 void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int group, int relid);
-fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel); // the curve that switches it on and off, or null
+fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel); // the curve that switches the relation on and off, or null
 
-// related 1: or a model below it, or a later brother. interest 1: a camera or spot light and its interest each by their
-// own curves
+// related 1: also true if a model below it or a later brother is animated. interest 1: a camera or spot light and its
+// interest are checked separately
 int VN_edIsElementAnimated(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int related, int interest);
-int vn_edIsAnimRootElemSelected(VN_ElemDict *dict); // 1: a selected root has an animation file
+int vn_edIsAnimRootElemSelected(VN_ElemDict *dict); // 1: a root with an animation file is selected
 
-// ---- Curves come and go
+// ---- Adding and removing curves
 
-// The index of the curve's new element, -1 refused. The scene has the curve then, but whoever takes it out frees it
+// Returns the index of the curve's new element, -1: refused. Afterwards the curve belongs to the scene; code that
+// detaches the curve has to free it
 int VN_edFcvAdd(fcurve *fcv, __VN_Elem *elem, int chapter, int index);
 
-// The same with its place among the curves of the relation, from 1; 0: as the curve's type says
+// The same with the curve's place among those of the relation, from 1; 0: the place follows from its type
 int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int place);
-void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv); // to the element of a record
+void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv); // finds the element by its record
 
-// These only DETACH the curves of a record: free them after, by VN_fcurveRemove. By relation ids, or by one of them and
-// the type of the curve; match: which one of a row of that type, from 1, 0 all
+// These only DETACH the curves of a record. Free them with VN_fcurveRemove. The curves are given by a range of relation
+// ids, or by one id and the type of the curve; match: index among the curves of that type, from 1, 0: all
 void VN_edFcvDispose(void *data, int chapter, int group, int first, int last);
 void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fcvType, int match);
 
-// These are freed too, but for those that another element uses
+// These also free the curves, unless another element uses them
 void vn_edFcvRemove(void *data, int chapter, int group, int first, int last);
 void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv);
 
-// The curve that switches a relation, which then acts as it is set; or all those of relations from and to the element
+// Remove the curve that switches a relation, whose present state then stays; or all such curves for relations from and
+// to the element
 void vn_edRemoveSwitch(VN_ARelation *relation, void *owner, int chapter);
 void vn_edRemoveSwitches(__VN_Elem *elem, int chapter);
 
-// remove 0: only detached. The second works on the types switched on, and tells how many curves it met
+// remove 0: the curves are only detached. The second function works on types that are switched on, and returns the
+// number of curves
 void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int remove);
 int VN_elemdictResetElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove);
 void vn_itemRelaxRelationPtrs(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int relid);
@@ -74,21 +77,23 @@ void VN_modelResetTexture(__VN_Model *unused, __VN_LclMap *texture);
 void VN_modelResetTexture3D(__VN_Model *unused, __VN_Texture3D *texture);
 void VN_modelResetShape(__VN_Model *model);
 
-// shapes, clusters, lattice, fittings, waves, path
+// For curves of shapes, clusters, lattices, curve and surface deformations, waves, and the path
 void VN_modelResetGeomRelatedAnim(VN_ElemDict *unused, __VN_Model *model);
 
-// ---- Animation files. A hierarchy has one while any of it is animated
+// ---- Animation files. A hierarchy has one while any part of it is animated
 
-int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter); // after curves have gone; 0 no hierarchy root
-int VN_edDisposeAnimFile(__VN_GrafNode *node); // by its node, which stays; 0 refused: it is in use
+int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter); // after curves were removed; 0: no hierarchy root
+int VN_edDisposeAnimFile(__VN_GrafNode *node); // by its node, which isn't removed; 0: refused, since the file is in use
 
-// After a rename. The first also renames what a model has for its shapes, clusters and lattices. prefix null: it stays
+// To be called after a rename. The first function also renames the animation of a model's shapes, clusters and
+// lattices. prefix null: the prefix stays
 void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, const char *prefix,
                              const char *name);
 void VN_edChapterAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, const char *prefix,
                                     const char *name);
 
-// After hierarchies were joined, and after one was cut, once the elements know their new root. 0 nothing to do
+// To be called after hierarchies were joined or after one was cut, when the elements have their new root. 0: nothing to
+// do
 int vn_edMergeAnimFiles(int chapter, int kept, int merged);
 int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode *unused);
 
@@ -96,8 +101,8 @@ int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode 
 
 using VN_FcurveOper = fcurve *(*)(fcurve *fcv, float value);
 
-// With the values that they take; times are seconds. The second and the last switch on the types of the chapter, the
-// others work on those that are on
+// The comments name the values that each operation takes; times are in seconds. VN_FCVOPER_OFFSET_AND_SCALE and
+// VN_FCVOPER_FUNCTION first switch on all types of the chapter, the others work on types that are switched on
 enum VN_FcvOperation {
     VN_FCVOPER_HAS_STRUCTURE_KEY = 20, // from, to
     VN_FCVOPER_OFFSET_AND_SCALE,       // start, pivot, end, offset, scale: vn_fcurveOffsetAndScale
@@ -106,43 +111,46 @@ enum VN_FcvOperation {
     VN_FCVOPER_FUNCTION                // the function's value
 };
 
-// 1: some curve has such a key; or, for the others, there were curves to work on
+// HAS_STRUCTURE_KEY returns 1 if a curve has such a key, the others if there were curves to work on
 int VN_elemdictActiveFcvOper(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int oper,
                              VN_FcurveOper function, float v1, float v2, float v3, float v4, float v5);
 
-// The function on the curves of a model, its shapes, clusters and lattices, its materials and textures
+// Calls the function for the curves of a model, of its shapes, clusters and lattices, and of its materials and textures
 void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value);
 
-// Moves all keys of the scene, or of what is selected: those between two frames are scaled about the pivot, the others
-// follow the nearer end. offset in SECONDS. False: trajectories that would be stretched stay at their frames
+// Moves all keys of the scene or of the selection. Keys between `start` and `end` are scaled about the pivot, all
+// others move like the nearer end. `offset` is in SECONDS. Returns false if trajectories weren't changed because they
+// would have to be stretched
 bool vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale);
-std::vector<__VN_Elem *> vn_elemsOfSelection(); // whose keys it moves then
+std::vector<__VN_Elem *> vn_elemsOfSelection(); // the elements whose keys are moved for the selection
 
 int vn_elemdictValidFcurve(VN_ElemDict *dict, __VN_Elem *elem,
-                           int chapter); // 1 it or what belongs to it has keys
+                           int chapter); // 1: the element or a part of it has keys
 int vn_elemdictSelectElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter,
-                              int index); // curves put into the editor
+                              int index); // number of curves that were added to the editor
 
-// The next key of the element, or the one before. *best: the nearest frame so far, in and out; 1 it has such a key. wrap
-// 1: behind the end of the range it goes on at the start. dope 1: of the curves that the dope sheet shows
+// Finds the next or previous key of the element. *best: frame of the nearest key so far, which the function may
+// improve. 1: there is such a key. wrap 1: continues at the start after the end of the range. dope 1: only curves that
+// the dope sheet shows
 int VN_edNextKeyElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int forward, int wrap,
                          int dope, int *best);
-int vn_fcvNextBestKey(fcurve *fcv, int forward, int wrap, int start, int end, int *best); // of one curve
-void VN_sceneKeySetColor(float time, int all, int dope); // marks the nodes that have a key then
+int vn_fcvNextBestKey(fcurve *fcv, int forward, int wrap, int start, int end, int *best); // for a single curve
+void VN_sceneKeySetColor(float time, int all, int dope); // marks the nodes that have a key at this time
 
 // ---- Copies
 
-// of the types switched on; how many
+// Copies the types that are switched on; returns the number of curves
 int VN_elemdictCopyElemAnim(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to, int chapter, int fromIndex,
                             int toIndex);
 void vn_singleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid);
-void VN_tripleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid); // x, y and z, or nothing
+void VN_tripleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid); // copies x, y and z, or nothing
 
-// All f-curves of another one
+// Copy all f-curves of another object
 void vn_materialLoadFcurves(__VN_Material *to, __VN_Material *from);
 void VN_modelLoadFcurveMaterial(__VN_Model *to, __VN_Model *from);
 void VN_texture2DLoadFcurveAll(__VN_LclMap *to, __VN_LclMap *from);
 void VN_texture3DLoadFcurveAll(__VN_Texture3D *to, __VN_Texture3D *from);
 
-// Models that stretch with their speed need it plotted: asks whether to go on without. 0: the user stops
+// Models that stretch with their speed need plotted speeds. Asks the user whether to go on without them. 0: the user
+// stops
 int VN_warningIfPlottingRequired(VN_ElemDict *dict);

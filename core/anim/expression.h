@@ -21,8 +21,9 @@ struct VN_FcvAccessInfo;
 struct VN_UpdList;
 struct VN_UpdNode;
 
-// Formulas that drive parameters of elements: "wheel.rotz = -2 * axle.rotz + A" sets the turn of one model from that of
-// another whenever the scene is evaluated, after all that it reads. A is a variable, a formula with a name.
+// Expressions are formulas that drive parameters of elements: "wheel.rotz = -2 * axle.rotz + A" sets the rotation of
+// one model from that of another whenever the scene is evaluated, after all that it reads. A is a variable, which is a
+// formula with a name.
 //
 //     VN_ExpVarDef slip = {name, text};                                   // "A", "5 * Fc"
 //     if (!VN_validCustomExpress(formula, &slip, 1, nullptr, 1)) {        // expression_parse.h
@@ -31,28 +32,29 @@ struct VN_UpdNode;
 //         VN_edElementSetExpression(expression, &name, -1);
 //     }
 //
-// An installed expression is an element of EXPRESSIONS. Relations of type VN_REL_EXPRESSION_LINK, all with one serial
-// number, lead from the element that it drives, its target, first to it and then to each element that it reads.
+// An installed expression is an element of EXPRESSIONS. It has relations of type VN_REL_EXPRESSION_LINK, all with the
+// same serial number. They lead from its target, the element that it drives, first to the expression and then to each
+// element that it reads.
 
-// A parsed formula with its variables. VN_expressDataDispose frees what it holds, the holder (an element, a query, a
-// channel item) the record
+// A parsed formula with its variables. VN_expressDataDispose frees all that it owns. The record itself is freed by its
+// owner, which is an element, a query or a channel item
 struct VN_Expression {
-    expr_node *root; // an assignment, or the formula alone; null: did not parse
+    expr_node *root; // an assignment, or the formula alone; null: the text couldn't be parsed
     int32_t nbVars;
     struct {
         char *name;
         expr_node *tree;
-    } * vars; // in the order given, without the empty ones
+    } * vars; // in the order in which they were given, without empty ones
 };
 
-// A variable as callers give it; the texts stay theirs
+// A variable as callers pass it; the caller owns the texts
 struct VN_ExpVarDef {
     char *name, *text; // the text without a leading "="
 };
 
 enum VN_ExpNodeTypes : int32_t {
     VN_EXPNODE_LEAF,
-    VN_EXPNODE_ASSIGN, // = and the next four: the root alone
+    VN_EXPNODE_ASSIGN, // = and the next four occur only at the root
     VN_EXPNODE_ADD_ASSIGN,
     VN_EXPNODE_SUB_ASSIGN,
     VN_EXPNODE_MUL_ASSIGN,
@@ -78,13 +80,13 @@ enum VN_ExpNodeTypes : int32_t {
 constexpr int vn_expnodeParentheses = 0x80; // mark in expr_node::type
 
 struct expr_node {
-    int32_t type;        // VN_ExpNodeTypes and the mark: read it with VN_expGetOper
+    int32_t type;        // VN_ExpNodeTypes and the mark; read it with VN_expGetOper
     expr_node *left;     // the operand of NEG and NOT; the target of an assignment, null for "= ..."
     VN_ExpNopNode *leaf; // of a LEAF only
     expr_node *right;
 };
 
-// The kinds of leaves, with the member of `data` that they use
+// Types of leaves. The comments name the member of `data` that they use
 enum VN_ExpNopTypes : int32_t {
     VN_EXPNOP_INT,           // i
     VN_EXPNOP_FLOAT,         // f
@@ -98,7 +100,7 @@ enum VN_ExpNopTypes : int32_t {
     VN_EXPNOP_ARG,           // arg: a parameter of an element
     VN_EXPNOP_CALL,          // call
     VN_EXPNOP_VARIABLE,      // text: its name
-    VN_EXPNOP_RESERVED,      // text; no formula gives it
+    VN_EXPNOP_RESERVED,      // text; no formula contains it
     VN_EXPNOP_CHANNEL,       // pair: driver and degree of freedom of an input device
     VN_EXPNOP_PI,
     VN_EXPNOP_E,
@@ -114,7 +116,7 @@ enum VN_ExpNopTypes : int32_t {
 
 struct VN_ExpNopNode {
     int32_t kind; // VN_ExpNopTypes
-    // what it points to is the leaf's own
+    // The leaf owns what these point to
     union {
         int32_t i;
         float f;
@@ -127,17 +129,17 @@ struct VN_ExpNopNode {
 };
 
 struct VN_ExpArgNode {
-    // In the order in which they are read. In an installed expression 0 is the target, the others number the relations
-    // of the expression, and so they do in files: check it against what is there
+    // Number in the order of reading. In an installed expression 0 is the target, and the others number the
+    // expression's relations. Numbers from files may be wrong, so check them against the relations
     int32_t argNumber;
-    int32_t isThis; // elemIndex is -1
+    int32_t isThis; // `elemIndex` is -1
     int32_t chapter;
-    int32_t elemIndex; // -1 "this" of a query, -2 not looked up
-    int32_t fcvType; // VN_FcurveType; 0 the element without a parameter, VN_FCV_CUSTOM_VALUE for a NAMED_ARG
-    // first: 1 global scope (scaling, rotation, translation), number of the shape or key (weights), -1 (shape and
-    // cluster interpolation); second: cluster element; third 0
+    int32_t elemIndex; // -1: "this" of a query, -2: not looked up yet
+    int32_t fcvType; // VN_FcurveType; 0: the element without a parameter; VN_FCV_CUSTOM_VALUE for a NAMED_ARG
+    // first: 1 for global coordinates (scaling, rotation, translation), number of the shape or key (weights), -1 (shape
+    // and cluster interpolation); second: element of the cluster; third: 0
     VN_FcvAccessInfo access;
-    char *clusterName; // until the cluster is found
+    char *clusterName; // only until the cluster is found
     char *name;        // of a NAMED_ARG
 };
 
@@ -149,99 +151,103 @@ enum VN_ExpRandomKind : int32_t {
 
 struct VN_ExpRandFctNode {
     int32_t kind;  // VN_ExpRandomKind
-    int32_t index; // counted within its own text
-    int32_t seed;  // -1 none: another value each time
+    int32_t index; // counted separately in each text
+    int32_t seed;  // -1: no seed, another value each time
     int32_t isReal;
     float min, range;
 };
 
 struct VN_ExpFctNode {
-    int32_t function; // row of the function table
+    int32_t function; // row in the table of functions
     int32_t nbArgs;
     expr_node **args;
 };
 
-// Data of a relation VN_REL_EXPRESSION_LINK, and of a query. On the relation to the expression it tells the driven
-// parameter and holds what evaluation needs, on the others only the parameter that is read
+// Data of a VN_REL_EXPRESSION_LINK relation, and of a query. On the relation to the expression it describes the driven
+// parameter and holds what the evaluation needs; on the others it only describes the parameter that is read
 struct VN_ExprRelData {
     int32_t fcvType;
     VN_FcvAccessInfo access;
-    char *customName;        // of VN_FCV_CUSTOM_VALUE
-    int32_t noTarget;        // 1 query or sampling: only the right side is evaluated
-    vn_ExprProgram *program; // private: what runs, made when the update list is sorted
+    char *customName;        // for VN_FCV_CUSTOM_VALUE
+    int32_t noTarget;        // 1: query or sampling, which only evaluate the right side
+    vn_ExprProgram *program; // private: the compiled formula, made when the update list is sorted
 };
 
-// "+=" and the like start from the value that the user gave, or else each evaluation would add once more. He has it back while
-// this lives: so long commands, undo and saves see the scene as it is his.
+// "+=" and similar assignments start from the value that the user has set, since otherwise each evaluation would add
+// once more. While an object of this class lives, the parameters have the user's values. Commands, undo and saves see
+// the scene in this state.
 class vn_UsersValues
 {
   public:
     explicit vn_UsersValues(VN_ElemDict *dict);
-    ~vn_UsersValues(); // what he hasn't changed meanwhile is as it was
+    ~vn_UsersValues(); // values that weren't changed meanwhile get their former state
     vn_UsersValues(const vn_UsersValues &) = delete;
 
   private:
     VN_ElemDict *dict;
-    int32_t number; // it may lie within another
+    int32_t number; // tells nested objects apart
 };
-// A copy that gets the same formulas starts from there, too, whether the scene was evaluated or not
+// To be called for a copy that gets the same expressions: its assignments start from the same values, whether the scene
+// was evaluated or not
 void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy);
-// What they have added, in the last evaluation, to the parameter of the first type and the two behind it. Keys that are made of
-// what is seen leave it out, as the formulas go on working on them
+// What such assignments added in the last evaluation to the parameter `firstType` and the two after it. Keys that are
+// made from the evaluated values subtract this, since the expressions go on adding it
 VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessInfo &access = {},
                        const char *customName = nullptr);
 void vn_exprTakeBack(VN_UpdList *list);  // before the list is evaluated
-void vn_exprNoteShown(VN_UpdList *list); // and behind it
-// Before these of its nodes, in their order, have their turn once more
+void vn_exprNoteShown(VN_UpdList *list); // after the list was evaluated
+// Before these nodes of the list, in their order, are evaluated once more
 void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes);
 
-bool vn_exprReadsTime(const VN_ExprRelData *data); // of a node: it changes though all parameters may stay
+bool vn_exprReadsTime(const VN_ExprRelData *data); // of a node: its result may change with the time alone
 
 enum VN_exprErrors : int32_t {
     VN_EXPRERR_NONE,
-    VN_EXPRERR_CLUSTER_TYPE, // the cluster's animation isn't driven by such a curve
-    VN_EXPRERR_FCURVE_ID,    // a number that the cluster has no key for
+    VN_EXPRERR_CLUSTER_TYPE, // the cluster's animation has no curve of this type
+    VN_EXPRERR_FCURVE_ID,    // the cluster has no key with this number
     VN_EXPRERR_CLUSTER_NAME,
     VN_EXPRERR_DIVISION,
     VN_EXPRERR_SQRT,
     VN_EXPRERR_POWER,
     VN_EXPRERR_LOGARITHM,
-    VN_EXPRERR_INFINITE // or no number at all
+    VN_EXPRERR_INFINITE // or NaN
 };
 
 // ---- Trees
 
-VN_Expression *VN_expDataCopy(VN_Expression *expression);                           // new, deep
+VN_Expression *VN_expDataCopy(VN_Expression *expression);                           // deep copy
 void VN_expressDataDispose(VN_Expression *expression);                              // null is fine
 int VN_expGetOper(const expr_node *node);                                           // VN_ExpNodeTypes
-using VN_ExprVisitFunc = int (*)(expr_node *node, VN_ExpNopNode *leaf, void *data); // not 0 ends the walk
+using VN_ExprVisitFunc = int (*)(expr_node *node, VN_ExpNopNode *leaf, void *data); // non-zero ends the walk
 
-// The leaf at which visit ended the walk, else null. Arguments of calls are leaves, the calls are not
+// Returns the leaf at which `visit` ended the walk, else null. Arguments of calls count as leaves, the calls don't
 VN_ExpNopNode *VN_exprTraverse(expr_node *root, VN_ExprVisitFunc visit, void *data);
 
-// New array of borrowed leaves of a VN_ExpNopTypes, variables not searched; 0 and null when none
+// Returns a new array of borrowed leaves of one type (VN_ExpNopTypes), without those in variables. 0 and null if there
+// are none
 void VN_exprSearchNopNodes(VN_Expression *expression, int kind, int *count, VN_ExpNopNode ***leaves,
                            int sourceOnly);
 
-// 1: target = scale x source + offset; source: the node, not its leaf record
+// Returns 1 if the expression is target = scale * source + offset. `source` is the node, not its leaf record
 int VN_checkExprScalingOffsetOnly(VN_Expression *expression, float *scale, float *offset, expr_node **source);
 
-// ---- Back to text
+// ---- Converting to text
 
-// Elements by their names, or as "arg%d" by their numbers; a variable by its name, or with its formula for display
+// Elements are written by their names or as "arg%d" by their numbers; variables by their names or, for display, with
+// their formulas
 enum VN_ArgType : int32_t { VN_ARGTYPE_ELEMENT = 1, VN_ARGTYPE_NUMBER };
 enum VN_ExprVarType : int32_t { VN_EXPRVAR_NAME, VN_EXPRVAR_EXPANDED };
 
-// new text; null for a null node
+// Returns a new text; null for a null node
 char *VN_getExprNodeFormat(VN_Expression *expression, expr_node *node, VN_ArgType args, VN_ExprVarType vars);
 
-// New text of the right side. Where target, or both nbVars and vars, aren't null they get new texts too
+// Returns a new text of the right side. If `target` isn't null, or `nbVars` and `vars` aren't, they get new texts too
 char *VN_getCompleteExprFormat(VN_Expression *expression, char **target, int *nbVars, VN_ExpVarDef **vars,
                                VN_ArgType args, VN_ExprVarType varForm);
 char *VN_expGetFtypeName(VN_ExpArgNode *arg,
-                         __VN_Elem *elem); // new text of the parameter; elem null: looked up
+                         __VN_Elem *elem); // new text of a parameter; elem null: looks the element up
 
-// at most 5 bytes; writes nothing for LEAF, NEG and NOT: clear the text first
+// Writes at most 5 bytes. Writes nothing for LEAF, NEG and NOT, so clear the text first
 void VN_getExprOperStr(int nodeType, char *text);
 void VN_expPrint(VN_Expression *expression); // to standard error
 
@@ -250,58 +256,61 @@ void VN_expPrint(VN_Expression *expression); // to standard error
 VN_ExprRelData *vn_exprInitRelData(VN_Expression *expression, int noTarget); // new
 void VN_exprRelDataDispose(VN_ExprRelData *data); // frees the record too; null is fine
 
-// Sets the target unless data says noTarget; index: frame - VN_frameStart
+// Sets the target, unless `data` says noTarget. index: frame - VN_frameStart
 void VN_expressionEvaluate(VN_Expression *expression, VN_ExprRelData *data, int index, int frame, float time,
                            float *value, VN_exprErrors *error);
-void VN_animExpressionEvaluate(VN_UpdNode *node, float time); // of an update list
+void VN_animExpressionEvaluate(VN_UpdNode *node, float time); // for a node of an update list
 const char *VN_exprGetErrorMsg(VN_exprErrors error);          // "" for NONE, null for an unknown code
 
 // ---- Expressions of the current scene
 
-// The target's new relation; the element then owns the expression. Null: it has no live target, and nothing has changed.
-// index -1: new; *name null: gets a new text. isBack: it drove the target before, and held chains stay where they are
+// Installs an expression or replaces one, and returns the target's new relation. The element then owns the expression.
+// Null: there is no live target, and nothing has changed. index -1: a new element; if *name is null, it gets a new
+// text. isBack: undo brings the expression back, so held chains stay where they are
 VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index,
                                         bool isBack = false);
 
-int vn_exprRelationGroup(int fcvType); // of the relation to an element of which this parameter, or 0, is read
+int vn_exprRelationGroup(int fcvType); // of the relation to an element that is read by this parameter, or 0
 
-// 1 when the element existed. The chapter goes with its last expression: keep no pointer to its elements
+// Returns 1 if the element existed. The whole chapter is emptied with its last expression, so don't keep pointers to
+// its elements
 int VN_edDisposeExpression(int index);
 void VN_edRemoveElemExpressions(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index); // that drive it
 void VN_edRemoveExpressionsFromArg(VN_ElemDict *dict, __VN_Elem *elem);                      // that read it
 
-// Those that drive source, for the parameters of target that none drives. 1 when some would have closed a circle
+// Copies the expressions that drive `source` to parameters of `target` that no expression drives. Returns 1 if some
+// were left out because they would have closed a cycle
 int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex, int targetChapter);
 
-// Whether one drives a parameter of elem, from one VN_AttributeType to another
+// Whether an expression drives a parameter of `elem` in this range of VN_AttributeType
 bool vn_isDrivenByFormula(const __VN_Elem *elem, int first, int last);
 
-// The parameters of elem that expressions drive, of one type or, -1, of any: their types, and what access and names
-// tell of them. The arrays are reused or new, *count entries: start with 0 and nulls, and free all three at the end;
-// names may be null
+// The parameters of `elem` that expressions drive, of one type or, for -1, of any. Returns their types, and the access
+// info and names of their values. The arrays have *count entries and are reused or allocated: start with 0 and nulls,
+// and free all three at the end. `names` may be null
 int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char ***names,
                           VN_FcvAccessInfo **access, int fcvType);
 
 // ---- Files
 
-VN_Expression *VN_expressionRead(FILE *file);                  // new; null: does not parse
+VN_Expression *VN_expressionRead(FILE *file);                  // new; null: the text couldn't be parsed
 int VN_expressionWrite(FILE *file, VN_Expression *expression); // 1 written
-void VN_expressionsRegenerate(VN_ElemDict *dict);   // ties the expressions of this load to their elements
-VN_Expression *VN_expressionLoad(const char *path); // first one of the file, with suffix; null none
+void VN_expressionsRegenerate(VN_ElemDict *dict);   // connects the expressions of this load with their elements
+VN_Expression *VN_expressionLoad(const char *path); // the first one of the file; `path` includes the suffix; null: none
 int VN_writeAnExpression(const char *path, const char *name, VN_Expression *expr);
 
 // ---- Dialogs and queries
 
-// expressions of the selected element, formula for sampling, channel connection, query
+// For the expressions of the selected element, a formula for sampling, a channel connection, or a query
 enum VN_ExprDialogMode : int32_t {
     VN_EXPRDIALOG_ELEMENT,
     VN_EXPRDIALOG_SAMPLING,
     VN_EXPRDIALOG_CHANNEL,
     VN_EXPRDIALOG_QUERY
 };
-extern int32_t VN_queryMode; // 1: "this" is an element, and parameters are read as attributes, texts too
+extern int32_t VN_queryMode; // 1: "this" is an element, and parameters are read as attributes, including texts
 
-// Turns that on as long as it lives
+// Sets VN_queryMode to 1 while an object of this class lives
 class vn_QueryMode
 {
   public:

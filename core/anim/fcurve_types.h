@@ -2,8 +2,8 @@
 
 #include <stdint.h>
 
-// What a function curve drives, and the number by which the spreadsheet and the scene API name one value of an element.
-// rsrc/Relations.rsrc says which of them can be animated, and groups the components of one attribute.
+// The numbers that function curves can drive. The spreadsheet and the scene API use the same types to name a value of
+// an element. rsrc/Relations.rsrc says which of them can be animated, and groups the components of an attribute.
 enum VN_FcurveType : int32_t {
     VN_FCV_MODEL_SCALING_X = 1,
     VN_FCV_MODEL_SCALING_Y = 2,
@@ -519,5 +519,5 @@ enum VN_FcurveType : int32_t {
     VN_FCV_AUTO_FIELD_OF_VIEW = 563,
     VN_FCV_DEPTH_OF_FIELD = 564,
     VN_FCV_EFFECTOR_ROTATION = 565,
-    VN_FCV_CUSTOM_VALUE = 566, // of a custom effect: known by its name
+    VN_FCV_CUSTOM_VALUE = 566, // value of a custom effect, which is identified by its name
 };

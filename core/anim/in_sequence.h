@@ -2,5 +2,6 @@
 
 struct VN_UpdList;
 
-// VN_updListUpdate for a time that may not be the next frame: what depends on how it came there looks as in its sequence
+// Like VN_updListUpdate, for a time that may not be the next frame. Everything that depends on earlier frames gets the
+// state that it has in a normal sequence of frames
 void vn_updListUpdateInSequence(VN_UpdList *list, float time);

@@ -1,10 +1,10 @@
 #pragma once
 
-// What a curve gives before its first key and after its last one
+// The values of a curve before its first key and after its last
 enum VN_Extrapolation { VN_EXTRAP_CONSTANT, VN_EXTRAP_LINEAR, VN_EXTRAP_CYCLE };
 
-// How a segment goes, by its first key. The last three are the same cubic; they choose its slopes differently: from
-// the neighbours, level at every key, level at extremes and beside equal values
+// How a curve goes on from a key to the next. The last three are the same cubic with different slopes: from the
+// neighbouring keys; level at every key; level at extremes and beside equal values
 enum VN_Interpolation {
     VN_INTERP_CONSTANT,
     VN_INTERP_LINEAR,
@@ -13,15 +13,15 @@ enum VN_Interpolation {
     VN_INTERP_PLATEAU
 };
 
-// One type and any marks. A locked key ("keyframe") keeps its time when its neighbours are moved or scaled; a path
-// key stands for a point of a path; raw ones are sampled data, which stepping from key to key passes over
+// A key has one type and any number of marks. A locked key ("keyframe") keeps its time when its neighbours are moved or
+// scaled. A path key is linked to a point of a path. Raw keys are sampled data; stepping from key to key skips them
 enum VN_KeyType {
     VN_KEY_FREE,
     VN_KEY_LOCKED,
     VN_KEY_PATH,
     VN_KEY_RAW,
     VN_KEY_TYPE = 0xf,
-    VN_KEY_STRUCTURE = 0x10, // mark: belongs to the structure that the dope sheet edits
+    VN_KEY_STRUCTURE = 0x10, // mark: part of the structure that the dope sheet edits
     VN_KEY_PROPAGATED = 0x20,
     VN_KEY_HIGHLIGHT = 0x40,
     VN_KEY_MARKS = 0x70

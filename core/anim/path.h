@@ -15,12 +15,12 @@ struct VN_NurbsDir;
 struct VN_Spline;
 struct VN_Vector;
 
-// Models, waves, cameras and lights follow paths. A path is a model whose geometry is one curve, a spline or a NURBS
-// curve. A function curve of the item, its path curve, says how far along it is: percents of the path's length, 0 at
-// the start and 100 at the end.
+// Models, waves, cameras and lights can follow paths. A path is a model whose geometry is a single curve, a spline or a
+// NURBS curve. A function curve of the item, its path curve, tells how far along the path it is: in percent of the
+// path's length, from 0 at the start to 100 at the end.
 //
-// The items with what ties each to its path, to curves of its translation and to a constraint. Types of f-curves are
-// named like their relations: VN_FCV_MODEL_PATH, VN_FCV_MODEL_TRANSLATION_X to Z.
+// This table lists the items with the relations to their path, to the curves of their translation and to a constraint.
+// The types of f-curves have the same names as the relations: VN_FCV_MODEL_PATH, VN_FCV_MODEL_TRANSLATION_X to Z.
 //
 //                      path                        translation                constraint
 //     model            VN_REL_MODEL_PATH           VN_ATTR_MODEL_TRANSLATION  VN_REL_POSITION_CONSTRAINT
@@ -30,83 +30,84 @@ struct VN_Vector;
 //     light            VN_REL_LIGHT_PATH           VN_ATTR_LIGHT_POSITION     VN_REL_LIGHT_CONSTRAINT
 //     light interest   VN_REL_LIGHT_INTEREST_PATH  VN_ATTR_LIGHT_INTEREST     VN_REL_LIGHT_INTEREST_CONSTRAINT
 //
-// The item's record points to its path, and its element is related to the path by rules 1 and 2 of that relation. Rule
-// 3 is the path curve's.
+// The record of the item points to its path. The item's element is related to the path by rules 1 and 2 of the
+// relation, and to the path curve by rule 3.
 
-int vn_pathRelationId(VN_GrafType type); // of the table; -1: items of this type follow no path
+int vn_pathRelationId(VN_GrafType type); // from the table; -1: items of this type follow no path
 
-// ---- On a path and off it. `item` is the record that a node of the given type shows
+// ---- Putting an item on a path and taking it off. `item` is the record that a node of the given type shows
 
-__VN_Model *VN_pathNew(VN_SplineType type); // new model "path" with an empty spline, in the scene
+__VN_Model *VN_pathNew(VN_SplineType type); // adds a model "path" with an empty spline to the scene
 
-// Pointer and relation together; path null: none any more. The path curve is the caller's
+// Sets pointer and relation; path null: takes the item off. The caller handles the path curve
 void vn_itemSetPath(void *item, VN_GrafType type, __VN_Model *path);
-void vn_itemResetPath(__VN_GrafNode *node); // with the path curve
+void vn_itemResetPath(__VN_GrafNode *node); // also removes the path curve
 
 void VN_modelSetPath(__VN_Model *model, __VN_Model *path);              // only the pointer
 void VN_pathElementSet(void *item, VN_GrafType type, __VN_Model *path); // only the relation
 void VN_pathElementRelax(void *item, VN_GrafType type); // relation and path curve; the pointer stays
 
-// Takes every item off this path, and what is bent along it; the argument is the path, not the follower
+// Takes all items off this path, and removes deformations along it. The argument is the path, not an item
 void VN_pathDelete(__VN_Model *path);
 
-__VN_Elem *VN_findElementPath(__VN_Elem *elem, VN_GrafType type); // the path's element or null
-__VN_Model *vn_findPathSplineOwner(fcurve *pathFcv);              // the path's model or null
+__VN_Elem *VN_findElementPath(__VN_Elem *elem, VN_GrafType type); // the element of the path, or null
+__VN_Model *vn_findPathSplineOwner(fcurve *pathFcv);              // the model of the path, or null
 
-// Places the item where the curve's last value says; relation: that of the item's path, above
+// Places the item at the last value of the curve. relation: that of the item's path in the table
 void VN_setPathTranslation(int relation, int chapter, void *item, fcurve *pathFcv);
 
-// VN_ShowState of the nodes of paths
-bool vn_itemShowPath(void *item, VN_GrafType type, int display); // false: it has none
+// Sets the VN_ShowState of the nodes of paths
+bool vn_itemShowPath(void *item, VN_GrafType type, int display); // false: the item has no path
 void vn_itemShowPathAll(int display);
 
 // ---- Keys by position
 
-// The position, in the path's axes, becomes a point of the path, and a key of the current frame puts the item there.
-// link 1: a path key
+// Adds the position, in the axes of the path, as a point of the path, and a key at the current frame that puts the item
+// there. link 1: makes a path key
 void VN_pathAddKeyPct(VN_Spline *path, fcurve *pathFcv, VN_Vector *position, int link);
 void VN_nurbsPathAddKeyPct(__VN_NurbsCrv *path, fcurve *pathFcv, VN_Vector *position, int link);
 
-// ---- Path keys: VN_KEY_PATH. Each stands for a point of the path, its pathPoint, and has that point's percents
-// whatever becomes of the path. Points count from 0, without the phantom ends of b-splines and cardinals
+// ---- Path keys: VN_KEY_PATH. Each is linked to a point of the path, pathPoint, and always has the percentage of that
+// point, however the path changes. Points are counted from 0, without the phantom ends of b-splines and cardinals
 
-int vn_keySplineToFcurve(fcurve *pathFcv, VN_Spline *spline); // 1: its keys are path keys now
+int vn_keySplineToFcurve(fcurve *pathFcv, VN_Spline *spline); // 1: the keys of the curve are path keys now
 
-// The f-curve, not the item, that runs along it, the first one with path keys; null: no path
+// Return the path curve of an item on this path, preferring one with path keys; null: it is no path
 fcurve *VN_findPathFcurveOwner(VN_Spline *spline);
 fcurve *VN_findNURBSPathFcurveOwner(__VN_NurbsCrv *curve);
 
-// Of one path curve; 0 nothing to do
-int VN_updateFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline); // new percents
+// These change the path keys of one path curve. 0: nothing to do
+int VN_updateFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline); // sets their percentages again
 int VN_updateFcurveNURBSPathKeys(fcurve *pathFcv, __VN_NurbsCrv *curve);
-int VN_addFcurvePathKey(fcurve *pathFcv, int point);        // links at or above point rise by 1
-int VN_deleteFcurvePathKey(fcurve *pathFcv, int point);     // its keys go, links above it fall by 1
-int VN_incrementFcurvePathKey(fcurve *pathFcv, int offset); // a change of the spline's type
+int VN_addFcurvePathKey(fcurve *pathFcv, int point);        // adds 1 to links to `point` and later points
+int VN_deleteFcurvePathKey(fcurve *pathFcv, int point);     // deletes its keys; links above it fall by 1
+int VN_incrementFcurvePathKey(fcurve *pathFcv, int offset); // after the type of the spline was changed
 
-// one of the two is null; phantom end keys don't count
+// One of spline and dir is null; keys at phantom ends don't count
 int VN_invertFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline, VN_NurbsDir *dir);
 
-// Sets the mark of the curve by which the edits know of path keys; 1: none is left
+// Sets the mark of the spline or NURBS curve that tells whether path keys are linked to it. Returns 1 if the path curve
+// has none
 int VN_checkSplineToFcurve(fcurve *pathFcv, VN_Spline *spline);
 int VN_checkNrbCrvToFcurve(fcurve *pathFcv, __VN_NurbsCrv *curve);
-void vn_pathNoteKeys(const fcurve *pathFcv, __VN_Model *path);     // only sets it
-void vn_pathRenewMarks(const std::set<const __VN_Model *> &paths); // by all that follow them; null is none
+void vn_pathNoteKeys(const fcurve *pathFcv, __VN_Model *path);     // sets the mark, but never clears it
+void vn_pathRenewMarks(const std::set<const __VN_Model *> &paths); // by all items on these paths; null is ignored
 
-// Whoever edits a curve that has the mark tells it here, and all that follow the curve keep their places on it. Of
-// spline and curve one is null
-void vn_pathPointAdded(const void *curve, int point);   // after it has come
-void vn_pathPointDeleted(const void *curve, int point); // before it goes
+// Code that edits a marked curve calls these, so that all items on it keep their places. Either the spline or the NURBS
+// curve is null
+void vn_pathPointAdded(const void *curve, int point);   // after the point was added
+void vn_pathPointDeleted(const void *curve, int point); // before the point is deleted
 void vn_pathReversed(VN_Spline *spline, __VN_NurbsCrv *curve);
 void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve); // at the end of each edit
 
 // ---- Explicit paths: a point for each frame, VN_REL_EXPLICIT_PATH, whose data is one int32_t, the first frame
 
-int vn_getExplPathFirstFrameFromRelation(VN_ARelation *relation);      // makes the data when missing
-int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first, int *last); // its frames; 0 the model has none
+int vn_getExplPathFirstFrameFromRelation(VN_ARelation *relation);      // makes the data if it is missing
+int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first, int *last); // its frames; 0: the model has no explicit path
 void vn_resetExplPathOnSelectedMdl();
 
 // ---- From one kind of animation to another
 
-int vn_explPathToExplPosFcv(__VN_Model *model);               // 0 refused, the user is told
-void vn_motionExplicitToPath();                               // selected items
+int vn_explPathToExplPosFcv(__VN_Model *model);               // 0: refused, with a message to the user
+void vn_motionExplicitToPath();                               // for the selected items
 void vn_motionPathToExplicit();

@@ -5,19 +5,19 @@
 struct __VN_Elem;
 struct __VN_Model;
 
-// Plotting writes what the scene does to its selected models into plain animation, whatever moves them: constraints,
-// kinematics, expressions, deformations. It runs through the frames and evaluates the scene at each. Escape ends it
-// where it is, and what was plotted stays. The current frame comes back.
+// Plotting turns all that moves the selected models, like constraints, kinematics, expressions or deformations, into
+// plain animation. It evaluates the scene at one frame after another. Escape stops it, and keys that were plotted so
+// far stay. The current frame is restored.
 
-// VN_glbAnim.plotMode while it runs
+// Value of VN_glbAnim.plotMode during plotting
 enum VN_PlotMode : int32_t {
     VN_PLOT_NONE,
-    VN_PLOT_TRAJECTORY,  // a new explicit path for each model, with the frames of its former one
-    VN_PLOT_TRANSLATION, // curves of the position, that of effectors in the world
+    VN_PLOT_TRAJECTORY,  // makes a new explicit path for each model, with the frames of its former one
+    VN_PLOT_TRANSLATION, // curves of the position; for effectors in the world
     VN_PLOT_ROTATION,
-    VN_PLOT_SHAPES,  // a shape key each time
-    VN_PLOT_VELOCITY // and acceleration, linear and angular
+    VN_PLOT_SHAPES,  // a shape key for each step
+    VN_PLOT_VELOCITY // velocity and acceleration, linear and angular
 };
 
-// One point more on the model's explicit path, which is made when missing. index: of the model's element
+// Adds a point to the model's explicit path, which is made if it is missing. index: that of the model's element
 void VN_modelAnimPlotTrajectory(__VN_Elem *elem, __VN_Model *model, int index, float time);

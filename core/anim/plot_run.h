@@ -7,33 +7,35 @@
 struct __VN_Elem;
 struct fcurve;
 
-// The scene while it is plotted: its update list is sorted once, then evaluated at one time after another. In the end
-// the current frame is what it was. What becomes keys is read without vn_exprAdded.
+// Evaluates the scene for plotting: its update list is sorted once, then evaluated at one time after another. At the
+// end the current frame is restored. Values that become keys have to be read without vn_exprAdded.
 class VN_PlotRun
 {
   public:
-    VN_PlotRun(VN_PlotMode mode, const char *title); // NONE: for whoever takes all or nothing
+    VN_PlotRun(VN_PlotMode mode, const char *title); // mode NONE: for code that needs all frames or none
     VN_PlotRun(const VN_PlotRun &) = delete;
     ~VN_PlotRun();
 
-    // The scene at a frame, which may lie between two; first and last tell how far it is. False: the user stops
+    // Evaluates the scene at a frame, which may have a fraction. `first` and `last` are for the progress display.
+    // False: the user stops
     bool evaluate(float frame, float first, float last);
 
   private:
     int formerFrame;
 };
 
-// Of the whole film, whichever part of it is played now: with all that have keys
+// The frames of the whole film, not only of the part that is played now, including those of all keys
 struct vn_FilmFrames {
     int first, last;
 };
 vn_FilmFrames vn_filmFrames();
 
-// Those in which curves (null: none), or elements with all that they follow, can change. What has no end: as far as is played
+// The frames in which these curves, or these elements with all that they depend on, can change. Null curves are
+// ignored. Without an end, the range of playing counts
 vn_FilmFrames vn_framesOf(const std::vector<const fcurve *> &curves);
 vn_FilmFrames vn_framesOf(const std::vector<const __VN_Elem *> &elems);
 
-// The frames of shapes and copies. Without a step all are one
+// The steps at which shapes or copies are made. If `step` is 0, all are made at the same time
 struct VN_PlotSteps {
     float start, step;
     int count;

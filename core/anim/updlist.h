@@ -19,60 +19,60 @@ struct VN_UpdIndex;
 struct VN_UpdNode;
 struct VN_Vector;
 
-// A scene at a time. What depends on what stands in the relations of the elements: a model on its curves, on its
-// father, on whatever constrains it. The sort turns them into an update list, in which each element comes after all
-// that it reads; to evaluate the scene is to run through that list once. Only parts of what rests on a plane may have their
-// turn again: see updlist/resting.h.
+// Evaluating the scene at a time. Elements depend on what they are related to: a model on its curves, on its father, on
+// all that constrains it. Sorting turns these relations into an update list, in which each element comes after all that
+// it reads. Evaluating the scene means going through that list once. Only parts of models that rest on a plane may be
+// evaluated again: see updlist/resting.h.
 //
 //     VN_sceneUpdateItems(seconds, 1, nullptr, 0);    // sorts if relations have changed, then evaluates
 //     VN_modelUpdate(model, seconds, nullptr);        // one model and what it needs
 
-// A dictionary has two, one of the whole scene and one of a single element or selection; the scene API and a channel
-// run have their own. VN_updlistInit or all zero makes an empty one; VN_updlistDispose frees the nodes with their
-// inputs and pivotData
+// A dictionary has two lists, one for the whole scene and one for a single element or selection. The scene API and a
+// channel run have lists of their own. VN_updlistInit or zeroing makes an empty list; VN_updlistDispose frees the nodes
+// with their inputs and pivotData
 struct VN_UpdList {
     int32_t count;
-    // in the order of evaluation; with VN_viewerUpdOpt 4 one of chapter -1 stands behind the last
+    // In the order of evaluation. If VN_viewerUpdOpt has bit 4, a node with chapter -1 follows the last one
     VN_UpdNode *nodes;
-    int32_t dirty;      // = 1; sort again before use
+    int32_t dirty;      // = 1; the list has to be sorted before use
     int32_t changes;    // VN_ElemDict::changes at the sort
-    VN_UpdIndex *index; // private: made when first asked for, null again when nodes come or go
+    VN_UpdIndex *index; // private: made when it is first needed, and dropped when nodes are added or removed
 };
 
-// One relation of one element, or all of one type that belong together
+// One relation of an element, or all relations of a type that are evaluated together
 struct VN_UpdNode {
     int32_t chapter;
-    int32_t group;    // VN_RelGroup: chooses the handlers
-    int32_t element;  // the evaluated element
-    int32_t visit;    // private: which group of relations made it, as the sort numbers them
-    void *object;     // link: its record
+    int32_t group;    // VN_RelGroup, by which the handler is chosen
+    int32_t element;  // the element to evaluate
+    int32_t visit;    // private: number of the group of relations, in the order in which the sort visited them
+    void *object;     // link: the element's record
     int32_t relation; // relation id or VN_UPD_...
     int32_t nbInputs;
-    VN_UpdElem *inputs;          // in relation order; a model linked in two groups stands there twice
-    int32_t active;              // = 1; or that of the relation with data
-    int32_t carrier;             // private: the model on a plane whose rest it has to see; -1 none
+    VN_UpdElem *inputs;          // in the order of the relations; a model that is related in two groups occurs twice
+    int32_t active;              // = 1; or the state of the relation that has the data
+    int32_t carrier;             // private: the model on a plane whose final place the node needs; -1: none
     void *data;                  // link: the relation's data
     VN_AnimPivotData *pivotData; // owned
 };
 
-// What a node reads
+// One thing that a node reads
 struct VN_UpdElem {
-    int32_t chapter, group, element; // group of the relation at this end
+    int32_t chapter, group, element; // `group` is that of the relation at this end
     int32_t active;
     void *object;                 // link
-    fcurve *activation;           // link or null: switches the relation on and off over time
-    const vn_CurveTarget *target; // of a curve: what it writes, found when the list is made; null: nothing
+    fcurve *activation;           // link: curve that switches the relation on and off over time, or null
+    const vn_CurveTarget *target; // for a curve: what it writes, found when the list is made; null: nothing
 };
 
-// Steps that the sort adds by itself
+// Steps that aren't relations, which the sort adds
 enum VN_UpdStep : int32_t {
-    VN_UPD_MODEL_MATRICES = -100, // the model's place in the world, from its local values
-    VN_UPD_WAVE_MATRICES = -101,  // that of a wave's icon
+    VN_UPD_MODEL_MATRICES = -100, // computes the model's global values from its local ones
+    VN_UPD_WAVE_MATRICES = -101,  // the same for the icon of a wave
     VN_UPD_END_OF_GEOMETRY = -200
 };
 
-// What the geometry steps of a model leave for its VN_UPD_END_OF_GEOMETRY: nothing; a branch deformation ran; a node
-// deformation or the cluster constraint ran; a quick stretch ran; the cluster constraint with matrices ran
+// What the geometry steps of a model report to its VN_UPD_END_OF_GEOMETRY: nothing; a branch deformation; a node
+// deformation or the cluster constraint; a quick stretch; the cluster constraint with matrices
 enum VN_UpdPostInfo : int32_t {
     VN_UPDPOST_NONE,
     VN_UPDPOST_BRANCH,
@@ -81,121 +81,124 @@ enum VN_UpdPostInfo : int32_t {
     VN_UPDPOST_CLUSTER_CENTRE
 };
 
-extern int32_t vn_renderPass;      // 1 while a camera was given
-extern int32_t VN_updateSelection; // 1: selected elements only; whoever sets it puts it back
+extern int32_t vn_renderPass;      // 1 during an evaluation for a camera of a render
+extern int32_t VN_updateSelection; // 1: evaluates only selected elements; restore the former value after setting it
 
 // ---- Evaluation. Times are seconds
 
-// camera: the render's, null without one; copyBack 1: it becomes a copy of the animated scene camera
+// camera: that of the render, or null. copyBack 1: it becomes a copy of the animated scene camera
 void VN_sceneUpdateItems(float time, int unused, VN_Camera *camera, int copyBack);
-void VN_sceneUpdate(float time); // for the views: moves the frame slider too, unless vn_getRefreshObj says 0
-void VN_sceneFrameUpdate(int frame); // VN_frameCurrent stays
-int vn_getRefreshObj();              // = 1; 0: a new frame evaluates nothing
+void VN_sceneUpdate(float time); // for the views: also moves the frame slider. See vn_getRefreshObj
+void VN_sceneFrameUpdate(int frame); // doesn't change VN_frameCurrent
+int vn_getRefreshObj();              // = 1; 0: new frames aren't evaluated
 void vn_setRefreshObj(int on);
 
-void VN_itemUpdate(int chapter, int index, float time); // one element and what it depends on
+void VN_itemUpdate(int chapter, int index, float time); // evaluates one element and what it depends on
 void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *unused);
-int VN_updateGeometryRelation(); // after modelling edits; 1 updated and redrawn
+int VN_updateGeometryRelation(); // after the user has edited geometry; 1: updated and drawn again
 
-void VN_sceneUpdateTopolist(); // sorts the scene's list if need be; tells the user of a cycle
+void VN_sceneUpdateTopolist(); // sorts the scene's list if it has to be; tells the user if there is a cycle
 void VN_updListUpdate(VN_UpdList *list, float time);
 void vn_updNodeUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post); // post may be null
 
-// Of the evaluation under way, which may lie between frames; without one that of the current frame
+// The time of the present evaluation, which may be between frames. Outside of evaluations that of the current frame
 float vn_evaluatedTime();
 
-// 0: the node has nothing to do then. *localTime: the time to evaluate it at, which stands still while it is
-// switched off
+// Returns 0 if the node has nothing to do. *localTime: the time at which to evaluate it, which stands still while the
+// relation is switched off
 int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime);
 
-// 1 on; *switchTime: when it was switched so
+// Returns 1 if the relation is on; *switchTime: when it was switched to its present state
 int VN_activationFcvCheckTime(fcurve *fcv, float time, float *switchTime, int unused);
 
-// Mass of chains that ask for it; kinematic 1: speeds of all models that record them
+// Updates the mass of chains that need it. kinematic 1: also the speeds of all models that record them
 void VN_sceneUpdateDynamics(int kinematic);
 
 // ---- Lists
 
 void VN_updlistInit(VN_UpdList *list);
-void VN_updlistDispose(VN_UpdList *list); // empties it, the record stays
+void VN_updlistDispose(VN_UpdList *list); // frees the content, not the record
 
-// Takes the inputs over. withData: the relation whose data the node gets, or null. Without memory 0 and a dirty list
+// Adds a node, which owns `inputs` afterwards. withData: the relation whose data the node refers to, or null. Without
+// memory it returns 0 and marks the list as dirty
 int vn_updlistAddNode(VN_UpdList *list, int chapter, int index, __VN_Elem *elem, int relation,
                       const VN_ARelation *withData, int group, int nbInputs, VN_UpdElem *inputs);
 
-// The array, one longer
+// Returns the array with another input at its end
 VN_UpdElem *vn_updlistAddArgument(VN_UpdElem *inputs, int *count, const VN_ARelation *rel, void *object,
                                   fcurve *activation);
 
-// the next node of that object and relation; cursor from 0, null: the first one
+// Returns the next node of the object and relation. The cursor starts at 0; null: returns the first node
 VN_UpdNode *VN_edFindUpdateNode(VN_UpdList *list, void *object, int relation, int *cursor);
 void vn_updListSetCurrent(VN_UpdList *list);
-VN_UpdList *VN_updListGetCurrent(); // being evaluated, or the last one
+VN_UpdList *VN_updListGetCurrent(); // the list that is being evaluated, or was evaluated last
 void VN_updlistDump(VN_ElemDict *dict, VN_RelDict *reldict, VN_UpdList *list, int verbose); // standard output
 void VN_elemdictTopoSortDump(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int verbose);
 
-// ---- The sort. `dict` must be the current one. walkOnly 1 only looks for cycles; group -1: all
+// ---- Sorting. `dict` must be the current one. walkOnly 1: only looks for cycles; group -1: all groups
 
-// 1; a clean list is left as it is. 0: a cycle, and the list, still dirty, ends there
+// Returns 1; a clean list isn't sorted again. Returns 0 for a cycle; then the list ends there and stays dirty
 int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int walkOnly,
                         int selectedOnly);
 
-// The same into localUpdList: what one element needs, or the selected ones with all that depends on them. These
-// become `selected` too. While the scene's list is clean, an element's part is taken from there: that costs what it
-// holds, where a sort looks at the whole scene
+// These sort into localUpdList: what one element needs, or the selected elements with all that depends on them, which
+// are marked as `selected` too. While the scene's list is clean, the nodes for one element are taken from it, which is
+// much faster than sorting the whole scene
 int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapter, int index, int group,
                                int walkOnly);
 int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, int group, int implicit,
                                         int walkOnly);
-int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict); // 1 a cycle; a clean list has none
+int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict); // 1: there is a cycle; a clean list has none
 
-// The same once an element of a sound scene has got a relation: only what hangs on it can close a cycle, and where nothing
-// of that is what it reads, the scene needs no look
+// Checks a scene without cycles after an element got a new relation. Only elements that depend on `changed` can close a
+// cycle. If it reads none of them, the rest of the scene isn't checked
 int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed);
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict);
 void VN_relTopoSortInit(VN_ElemDict *dict,
-                        int forward); // clears marks and search positions; no sort needs it
+                        int forward); // clears marks and search positions; sorting doesn't need it
 
-// One node for each relation, or run of them, of one group: what the element depends on, what depends on it
+// Make a list with one node for each relation, or for several of a kind, in one group: what the element depends on, or
+// what depends on it
 void VN_elemdictGetAffectedByRelations(VN_ElemDict *dict, int chapter, int index, int group,
                                        VN_UpdList *list);
 void VN_elemdictGetAffectsRelations(VN_ElemDict *dict, int chapter, int index, int group, VN_UpdList *list);
 
-// Hierarchy order of a chapter, sons before their father
+// Sorts a chapter by hierarchies, with sons before their father
 void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter);
 
-// The head of an element's hierarchy; null: no such element, or none that heads it
+// Returns the root of an element's hierarchy; null: there is no such element, or its root is missing
 __VN_Elem *VN_elemdictFindRoot(VN_ElemList *list, int index, int *root);
 
-// ---- Handlers that others call too
+// ---- Handlers that other sources call too
 
-// mode: VN_ConstraintMode, -1 from the list
+// mode: VN_ConstraintMode; -1: takes the mode from the list
 void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode);
 void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int mode);
 
 // move may be null
 void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const VN_Vector *move);
 
-// Clusters follow models, in the working copy, which is there. withMatrix 0: their points meet in the model's place
+// Moves clusters to the models that constrain them, in the working copy, which must exist. withMatrix 0: all points of
+// a cluster go to the model's position
 void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int withMatrix, float time);
 
-// world position; other types: untouched
+// Returns the position in the world; does nothing for other types of nodes
 void VN_constrLocation(void *data, VN_GrafType type, VN_Vector *out);
 void vn_animPathUpdate(VN_UpdNode *node, float time);
 
-// point in and out: from the path's axes into those of the model's translation
+// Converts a point from the axes of the path to those of the model's translation
 void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vector *point);
 VN_Vector vn_modelPlaceOnPath(const __VN_Model *model,
-                              const __VN_Model *path); // back: where the path has to pass
+                              const __VN_Model *path); // the reverse: where the path has to pass
 
-// A model's matrices, with all below it that has no turn of its own
+// Updates the matrices of a model and of all models below that have no node of their own
 void VN_animTransfoUpdate(VN_UpdNode *node, float time);
 int vn_modelIsEvaluated(
-    const __VN_Model *model);        // 1: when the scene is evaluated, something is done with it itself
+    const __VN_Model *model);        // 1: the evaluation of the scene has a node for it
 int VN_modelMove(__VN_Model *model); // 1: it has curves that move or deform it
 int VN_modelConstraintMove(__VN_Model *model);
 
-// evaluates at VN_frameCurrent and redraws all; without a screen only evaluates: the renderer
-// relies on it
+// Evaluates the scene at VN_frameCurrent and draws all views. Without a screen it only evaluates, on which the renderer
+// relies
 void VN_sceneRefresh();
-void VN_sceneRefreshSelection(); // evaluates, and draws what is selected
+void VN_sceneRefreshSelection(); // evaluates the scene and draws the selection

@@ -5,12 +5,12 @@
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
 
-// What the accessors of the attribute groups share. Each begins with one of these:
+// Shared by the accessors of the attribute groups. Each accessor begins with one of these functions:
 //
 //     if (const vn_AttributeAccess at = vn_attributeToRead(elem, index, value))
 //         ...
 //
-// An attribute's id is the f-curve type of the component that is asked for.
+// The id of an attribute is the f-curve type of the component that is read or written.
 struct vn_AttributeAccess {
     __VN_Elem *elem = nullptr;
     const VN_ElemIdentity *identity = nullptr;
@@ -26,23 +26,24 @@ struct vn_AttributeAccess {
     }
 };
 
-// The value has its type already. False: no such element or attribute
+// Also sets the type of the value. False: no such element or attribute
 vn_AttributeAccess vn_attributeToRead(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
                                       VN_AttributeValue *value);
 
-// The value has been brought into its range. False also when it may not be written, or is of another type and sameType
-// asks for that
+// Also clamps the value to its range. False: no such element or attribute, it can't be written, or `sameType` is set
+// and the value has another type
 vn_AttributeAccess vn_attributeToWrite(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
                                        VN_AttributeValue *value, bool sameType);
 
-// In the form that the attribute's type asks for; 1
+// Store the result in the form that the attribute's type needs, and return 1
 int vn_attributeGive(const vn_AttributeAccess &at, double number);
 int vn_attributeGiveText(const vn_AttributeAccess &at, const char *text);
 double vn_attributeTake(const vn_AttributeAccess &at);
 
-// Parameters of the element's record, by their f-curve type
+// Read and write parameters of the element's record by their f-curve type
 int vn_attributeStaticGet(const vn_AttributeAccess &at);
 int vn_attributeStaticSet(const vn_AttributeAccess &at, int coordSys);
 
-// After a parameter was read: its readers don't know to which enumeration a value belongs
+// To be called after a parameter was read: sets the enumeration of an enumerated value, which functions that read
+// parameters don't know
 int vn_attributeNameChoice(const vn_AttributeAccess &at, int done);

@@ -4,46 +4,47 @@
 
 #include "core/anim/attribute_value/parameter.h"
 
-// What f-curves write in each frame: the rows of the parameters. A table of rows takes part in the evaluation when it
-// is named once, beside it:
+// Tells where f-curves write in each frame. They write into the parameters that the rows of a table describe. A table
+// takes part in the evaluation if it is named once, beside it:
 //
 //     static const vn_CurveRows driven(params);             // the element's object is the record
 //     static const vn_CurveRows driven(bodyParams, bodyOf); // the record is a part of it; bodyOf gives null for none
-//     static const vn_CurveRows driven(params, seen);       // seen(record) is told in place of the rows' functions
+//     static const vn_CurveRows driven(params, seen);       // calls seen(record) instead of the rows' functions
 //
-// Nothing else is needed for a new kind of element: the update list asks vn_curveTarget once for each curve that it
-// takes up, and vn_writeCurves (updlist/update_node.h) writes to where that says. Only what is more than a value in a
-// record needs a handler of its own there.
+// A new kind of element needs nothing else: the update list calls vn_curveTarget once for each of its curves, and
+// vn_writeCurves (updlist/update_node.h) writes to the result. Only a parameter that is more than a value in a record
+// needs a handler there.
 //
-// A curve writes as the user does, but for:
+// A curve writes like the user, except for:
 // - the last column of a row (vn_CurveForm);
-// - rows that are vn_Fixed: rsrc/Relations.rsrc alone says what can be animated;
-// - functions that may refuse: they judge what the user asks for. Those that only hear of a change hear of this one.
+// - rows that are vn_Fixed: only rsrc/Relations.rsrc says what can be animated;
+// - functions that may refuse a value: they are called only for the user. Functions that are only informed are called
+// for curves too.
 
 class vn_CurveTable;
 struct VN_Attribute;
 
-// Where the curves of one type write
+// Where curves of one type write
 struct vn_CurveTarget {
-    const vn_CurveTable *table; // null: nowhere
-    const void *row;            // the curves of one row are told of together
-    vn_Field field;             // of this component alone
+    const vn_CurveTable *table; // null: the curve writes nothing
+    const void *row;            // curves of the same row cause one call of its function
+    vn_Field field;             // only this component
     vn_CurveForm form;
-    bool degrees; // of the curve; the record has radians
+    bool degrees; // the curve has degrees, the record radians
     int8_t component;
 };
 
-// Of a curve that this relation ties to an element; null: it writes nothing. The relation says which parameter it is, the
-// curve's type which component: copied from one colour to another, a curve keeps its type.
+// The target of a curve to which this relation leads; null: it writes nothing. The relation tells the parameter, the
+// type of the curve only the component, since a curve that is copied from one colour to another keeps its type.
 const vn_CurveTarget *vn_curveTarget(int relation, int fcvType);
 
-// rsrc/Relations.rsrc lets the user animate this parameter of the elements of that chapter
+// Whether rsrc/Relations.rsrc lets the user animate this parameter for elements of that chapter
 bool vn_userAnimates(const VN_Attribute &attribute, VN_ChapKind chapter);
-std::vector<int> vn_curveTypesOf(VN_ChapKind chapter); // of these, in the order of their rows
+std::vector<int> vn_curveTypesOf(VN_ChapKind chapter); // types that the user can animate, in the order of their rows
 
 float vn_curveLimited(vn_CurveForm form, float value);
 
-// As the record takes it
+// Converts a value of the curve to the unit of the record
 inline float vn_curveFormed(const vn_CurveTarget &target, float value)
 {
     if (target.form != VN_CURVE_AS_SET)
@@ -60,7 +61,7 @@ inline void vn_curveStore(const vn_CurveTarget &target, void *record, float valu
         vn_fieldSetNumber(record, target.field, 0, formed);
 }
 
-// What the record has now, as a curve gives it
+// The present value of the record in the unit of the curve
 inline float vn_curveValue(const vn_CurveTarget &target, const void *record)
 {
     const double value = vn_fieldNumber(record, target.field, 0);
@@ -70,7 +71,7 @@ inline float vn_curveValue(const vn_CurveTarget &target, const void *record)
 class vn_CurveTable
 {
   public:
-    virtual void *recordOf(void *object) const = 0; // null: the object has none
+    virtual void *recordOf(void *object) const = 0; // null: the object has no such record
     virtual void changed(const void *row, void *record) const = 0;
 
   protected:
@@ -89,7 +90,7 @@ class vn_CurveRows final : vn_CurveTable
         addAll(params, 0);
     }
 
-    // firstType: of rows that count from 0, since several records of an object have the same
+    // firstType: added to the types of the rows, for records of which an object has several
     template <size_t N>
     vn_CurveRows(const vn_Param<Record> (&params)[N], Record *(*partOf)(Object *), int firstType = 0)
         : part(partOf)

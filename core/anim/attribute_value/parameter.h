@@ -9,7 +9,8 @@
 #include "core/database/chapters.h"
 #include "core/system/vector.h"
 
-// The parameters of a record are rows of a table, which attributes read and set and which f-curves write in each frame:
+// The parameters of a record are rows of a table, by which attributes are read and set and f-curves write in each
+// frame:
 //
 //     static constexpr vn_Param<light> params[] = {
 //         {VN_FCV_LIGHT_POSITION_X, VN_FIELD(light, position)}, // x, y and z
@@ -18,8 +19,8 @@
 //     };
 //     static const vn_CurveRows driven(params); // curve_target.h
 //
-// f-curve type, member, the form in which its value is given, what a write has to keep to or tell, and what is different
-// for a curve. So a new parameter is a row; a new kind of element is a table, two functions that call vn_paramGet and
+// The columns are: f-curve type, member, form of the value, function that writes it or is informed, and what differs
+// for curves. So a new parameter is a row. A new kind of element is a table, two functions that call vn_paramGet and
 // vn_paramSet with it (0: no row for the type), and the line for its curves:
 //
 //     static void shapeChanged(ripple *r) { r->dirty = 1; }
@@ -32,7 +33,7 @@
 
 enum class vn_FieldType : uint8_t { Float, Double, Int16, Int32, Int64, Text };
 
-// A member, or several alike that lie together: they have types that follow each other
+// A member, or several consecutive members of the same kind, which have consecutive types
 struct vn_Field {
     uint32_t offset;
     vn_FieldType type;
@@ -55,7 +56,7 @@ constexpr vn_FieldType vn_fieldType()
 template <class Member>
 constexpr vn_Field vn_field(size_t offset)
 {
-    // Of a colour, the alpha has a type elsewhere.
+    // Colours have no row for alpha here, since it has a type of its own elsewhere.
     using Item = std::remove_all_extents_t<Member>;
     if constexpr (std::is_same_v<Item, VN_Vector> || std::is_same_v<Item, VN_RGBA>)
         return {uint32_t(offset), vn_FieldType::Float, 3};
@@ -66,7 +67,7 @@ constexpr vn_Field vn_field(size_t offset)
 #define VN_FIELD(Record, member)                                                                             \
     vn_field<std::remove_reference_t<decltype(Record::member)>>(offsetof(Record, member))
 
-// Whole numbers lose their fraction and stay in the range of their field.
+// For whole numbers the value is truncated and clamped to the range of the field.
 double vn_fieldNumber(const void *record, vn_Field field, int place);
 void vn_fieldSetNumber(void *record, vn_Field field, int place, double number);
 
@@ -75,15 +76,15 @@ enum vn_ParamForm : uint8_t {
     VN_FORM_DEGREES, // radians in the record
     VN_FORM_SWITCH,  // a BOOLEAN
     VN_FORM_INTEGER,
-    // The number of an enumerated value lies in its own place, beside a FLOAT 0. Who knows the enumeration sets
-    // type and enumeration
+    // An enumerated value is stored in `pair`, while the value is a FLOAT 0. Code that knows the enumeration sets the
+    // type and the enumeration
     VN_FORM_CHOICE,
-    VN_FORM_TEXT, // borrowed when given, copied when taken; a missing one is ""
+    VN_FORM_TEXT, // borrowed when read, copied when written; a missing text is ""
     VN_FORM_TEXT_OR_NONE
 };
 
-// How a parameter is written: as it comes, or not at all, or by a function. One that takes only the record is called when
-// the value is stored, the others store it themselves; any answer but 0 means refused.
+// How a parameter is written: directly, not at all, or by a function. A function that takes only the record is called
+// after the value was stored. Other functions store the value themselves, and return non-zero to refuse it.
 struct vn_Stored {
 };
 struct vn_Fixed {
@@ -93,15 +94,15 @@ using vn_ParamWrite =
     std::variant<vn_Stored, vn_Fixed, int (*)(Record *), void (*)(Record *), int (*)(Record *, int),
                  int (*)(Record *, float), int (*)(float *, float), int (*)(Record *, float *, float)>;
 
-// What is different when a curve writes. What the user sets has been brought into the attribute's range before, but
-// a curve swings beyond its keys.
+// What differs if a curve writes the value. Values of the user are clamped to the attribute's range before, but a curve
+// may leave this range between its keys.
 enum vn_CurveForm : uint8_t {
     VN_CURVE_AS_SET,
     VN_CURVE_FROM_0,
     VN_CURVE_0_TO_1,
     VN_CURVE_FROM_MINUS_1,
-    VN_CURVE_SCALING, // one without keys gives 1, where others give 0
-    VN_CURVE_RADIANS  // the curves of this angle are stored so, though it is set in degrees
+    VN_CURVE_SCALING, // a curve without keys gives 1 instead of 0
+    VN_CURVE_RADIANS  // curves of this angle hold radians, though it is set in degrees
 };
 
 template <class Record>
@@ -123,12 +124,12 @@ struct vn_Param {
     }
 };
 
-// The steps that need no table: radians and degrees, types of values. A number is taken from a value of any type of
-// number, else from the place where its form has it.
-void vn_valueReset(VN_AttributeValue *value); // the FLOAT 0 with which all readers begin
+// Steps that need no table: converting radians and degrees, and types of values. A number is taken from a value of any
+// number type, else from the member that its form uses.
+void vn_valueReset(VN_AttributeValue *value); // sets a FLOAT 0, with which all functions that read begin
 void vn_valueGive(const void *record, vn_Field field, int place, vn_ParamForm form, VN_AttributeValue *value);
 double vn_valueNumber(const VN_AttributeValue *value, vn_ParamForm form);
-int vn_valueWhole(const VN_AttributeValue *value, vn_ParamForm form); // without its fraction
+int vn_valueWhole(const VN_AttributeValue *value, vn_ParamForm form); // truncated
 void vn_valueStore(const VN_AttributeValue *value, vn_ParamForm form, void *record, vn_Field field,
                    int place);
 
@@ -141,7 +142,7 @@ const vn_Param<Record> *vn_findParam(const vn_Param<Record> (&params)[N], int ty
     return nullptr;
 }
 
-// The record may be null: there is no such parameter then.
+// If the record is null, there is no such parameter.
 template <class Record, size_t N>
 int vn_paramGet(const vn_Param<Record> (&params)[N], int type, const Record *record, VN_AttributeValue *value)
 {
@@ -188,28 +189,28 @@ int vn_paramSet(const vn_Param<Record> (&params)[N], int type, Record *record, c
         param->write);
 }
 
-// --- Parameters that nothing but their f-curve holds. A value that is set stays until the current frame moves; then
-// the curve speaks again.
+// --- Parameters that are stored only in their f-curve. A value that is set stays until the current frame changes; then
+// the curve's value counts again.
 
-void vn_curveLetGo(fcurve *fcv);                             // every reader begins with it; null is fine
+void vn_curveLetGo(fcurve *fcv);                             // all functions that read call it first; null is allowed
 int vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value); // 0 without curve
 int vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // 0 without curve
 
-// Sets a place on a path, where the item goes at once. 0 without curve
+// Sets the position of an object on its path and moves the object there. Returns 0 without a curve
 int vn_pathParamSet(int type, VN_ChapKind chapter, void *item, fcurve *fcv, const VN_AttributeValue *value);
 
-// --- Shared with the updates and the attributes
+// --- Used by updates and attributes too
 
-// Scaling, rotation (degrees) or translation, by its type; 0 none of these
+// Reads a component of scaling, rotation (degrees) or translation by its type; 0: another type
 int vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *value);
 
 int vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value);
 int vn_modelSetVisible(__VN_Model *model, float value, int branch);
 
-// of a model's element while VN_useHiddenForMatte is set: 0 hidden, 1 shown, 2 a hidden, 3 a shown matte
+// The state of a model's element while VN_useHiddenForMatte is set: 0 hidden, 1 shown, 2 hidden matte, 3 shown matte
 int vn_elemFourStates(const __VN_Elem *elem);
-void vn_elemSetMatte(__VN_Elem *elem, float value); // its matte marks alone
+void vn_elemSetMatte(__VN_Elem *elem, float value); // sets only the element's matte marks
 
 // Field of view and distance of the projection plane determine each other.
-void vn_camFitPlane(VN_Camera *camera); // the plane to the field of view
+void vn_camFitPlane(VN_Camera *camera); // sets the distance from the field of view
 void vn_camFitFov(VN_Camera *camera);

@@ -6,16 +6,17 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 
-// What belongs to an element, read straight from its relations: these walks leave the places of searches alone, so
-// they may run inside one.
+// These read an element's relations directly. They don't change the positions of searches (VN_edFindNextFcv), so they
+// may be called during one.
 
-// Curves of renderings and custom effects don't make an element an animated one.
+// Curves of render settings and custom effects don't count as animation of the element.
 inline bool vn_animatesElement(int relid, int group)
 {
     return relid < VN_REL_MOD_ANIMATION && group != VN_RELGR_RENDER && group != VN_RELGR_CUSTOM;
 }
 
-// Visits what the element is related to in a chapter: visit(other element, relation, group). True ends the walk.
+// Calls visit(other element, relation, group) for all elements of a chapter that are related to this one. True ends the
+// loop.
 template <class Visit>
 bool vn_anyRelated(VN_ElemDict *dict, const __VN_Elem *elem, int chapter, Visit visit)
 {
@@ -30,7 +31,7 @@ bool vn_anyRelated(VN_ElemDict *dict, const __VN_Elem *elem, int chapter, Visit 
     return false;
 }
 
-// Visits the curves of an element in the order of its relations. True ends the walk.
+// Calls visit for the curves of an element in the order of its relations. True ends the loop.
 template <class Visit>
 bool vn_anyCurve(VN_ElemDict *dict, const __VN_Elem *elem, Visit visit)
 {
@@ -55,14 +56,14 @@ inline fcurve *vn_firstCurve(VN_ElemDict *dict, const __VN_Elem *elem, int group
     return found;
 }
 
-// An element that a model has for its shapes, a cluster or a lattice
+// A part of a model with an element of its own: the shapes, a cluster or a lattice
 struct VN_ModelPart {
     __VN_Elem *elem;
     int chapter;
-    int relid; // one of the kinds below
+    int relid; // one of the types below
 };
 
-// Visits them in this order, all clusters but only the first lattice of each kind.
+// Visits the parts in this order: all clusters, but only the first lattice of each kind.
 template <class Visit>
 void vn_forEachModelPart(VN_ElemDict *dict, const __VN_Elem *model, Visit visit)
 {
@@ -86,12 +87,12 @@ void vn_forEachModelPart(VN_ElemDict *dict, const __VN_Elem *model, Visit visit)
     }
 }
 
-// Before the keys of such a part go or change
+// Saves a part for undo before its keys are removed or changed
 void vn_modelPartSaveHistory(VN_ElemDict *dict, const __VN_Elem *part, int chapter);
 
-// The animation file of an element's hierarchy, made when missing; null: the chapter has none, or nothing is animated
-// and that is asked for. The index may be null.
+// The animation file of an element's hierarchy, which is made if it is missing. Null: the chapter has none, or
+// `onlyIfAnimated` is set and nothing is animated. `index` may be null.
 __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimated, int *index);
 
-// Frees the curves of all parameters that the elements of this chapter have
+// Frees the curves of all parameters that elements of this chapter can have
 void vn_edFcvRemoveAll(void *data, int chapter);

@@ -8,35 +8,36 @@
 
 struct kluster;
 
-// Parameters of elements in formulas, such as "LIG lamp.ligred": looked up in the current scene, or, in formulas of a
-// file, left for later.
+// Parameters of elements in formulas, such as "LIG lamp.ligred". They are looked up in the current scene; those in
+// formulas from files are looked up later.
 
 struct vn_ExpNames {
-    bool validate;         // false: elements are looked up by vn_expResolve, when the whole scene is there
-    const char **argNames; // of the file, where a place in this list stands for an element; or null
-    int nextNumber;        // of the next element without a place there
+    bool validate;         // false: vn_expResolve looks the elements up when the whole scene is loaded
+    const char **argNames; // list of a file, whose entries stand for elements; or null
+    int nextNumber;        // number for the next element that isn't in this list
 };
 
 struct vn_ExpFault {
-    const char *message = nullptr; // "" none to tell
+    const char *message = nullptr; // "": no message
     std::string_view place;
 };
 
-// Where in the formula the parameter stands
+// The part of the formula in which the parameter stands
 enum class vn_ExpPlace { Target, Source, Argument };
 
-extern int vn_expNewObjectsOnly; // VN_expCheckNewObjOnly
+extern int vn_expNewObjectsOnly; // set by VN_expCheckNewObjOnly
 
-// "prefix-name", or else a name, which may hold dashes itself: without prefix, or when there is none, with any. -1: none
+// Finds an element by "prefix-name" or by its name, which may contain dashes itself. A name alone finds elements
+// without prefix first, then with any prefix. -1: none
 int vn_expFindElement(int chapter, const std::string &reference);
 
-// Null: *fault tells why
+// Null: `*fault` has the reason
 vn_ExpTree vn_expReadParameter(const vn_ExpToken &token, VN_ChapKind kind, vn_ExpPlace place,
                                vn_ExpNames *names, vn_ExpFault *fault);
 
-// Its element becomes known, and its cluster by the name that it kept
+// Sets the element of a parameter, and finds its cluster by the stored name
 void vn_expResolve(VN_ExpArgNode *arg, int chapter, int index);
 
-// Names of clusters are free, words in formulas aren't: other characters than letters and digits become "_"
+// The name of a cluster as a word in formulas: all characters except letters and digits become "_"
 std::string vn_expClusterWord(const kluster *cluster);
-std::string vn_expCustomWord(const char *name); // a value of an effect, so that it means no other parameter
+std::string vn_expCustomWord(const char *name); // an effect's value; never another parameter's name

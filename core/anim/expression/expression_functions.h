@@ -7,19 +7,19 @@ struct VN_ExpArgNode;
 struct __VN_Elem;
 struct fcurve;
 
-// The functions of formulas, such as "ctr_dist( lamp. , ball. )". Trees store the row of a function.
+// The functions in formulas, such as "ctr_dist( lamp. , ball. )". Trees refer to a function by its row in the table.
 
-// A parameter that a function gets itself, not its value
+// An argument that a function gets as a parameter instead of its value
 struct vn_ExpElement {
-    const VN_ExpArgNode *arg; // null: something else stands in the formula
-    __VN_Elem *elem;          // null: there is none
-    fcurve *fcv;              // the parameter's or null
-    void *object;             // whose place is meant, and what it is
+    const VN_ExpArgNode *arg; // null: the argument is no parameter
+    __VN_Elem *elem;          // null: there is no such element
+    fcurve *fcv;              // of the parameter, or null
+    void *object;             // the object whose position is used, and its type
     VN_GrafType type;
 };
 
 struct vn_ExpCall {
-    const VN_AttributeValue *values; // the other arguments, in their order
+    const VN_AttributeValue *values; // the other arguments in order
     int nbValues;
     const vn_ExpElement *elements;
 
@@ -30,10 +30,10 @@ struct vn_ExpCall {
 struct vn_ExpFunction {
     const char *description, *name, *help;
     float (*run)(const vn_ExpCall &call);
-    int nbArgs;              // -1 any number but 0
-    int elements;            // which arguments are elements: 1 the first, 2 the second
-    int nbOptional = 0;      // so many of the last ones may be left out
-    bool isOfFrames = false; // it changes with the current one
+    int nbArgs;              // -1: any number except 0
+    int elements;            // bits for arguments that are elements: 1 the first, 2 the second
+    int nbOptional = 0;      // number of arguments at the end that may be left out
+    bool isOfFrames = false; // the result changes with the current frame
 
     bool takes(int count) const
     {
@@ -42,4 +42,4 @@ struct vn_ExpFunction {
 };
 extern const vn_ExpFunction vn_expFunctions[23];
 
-int vn_expFindFunction(const char *name); // its row, -1 none
+int vn_expFindFunction(const char *name); // its row, or -1

@@ -4,13 +4,13 @@
 
 #include <string_view>
 
-// The words of a formula. Longest match: "T-1.0" is the parameter "0" of an element "T-1", "T - 1.0" a difference. Whoever
-// finds that there is no such element can cut it.
+// Splits a formula into tokens by longest match: "T-1.0" is the parameter "0" of an element "T-1", while "T - 1.0" is a
+// difference. If there is no such element, the parser can cut the token.
 
 enum vn_ExpTokenKind {
     VN_EXPTOKEN_END,
-    VN_EXPTOKEN_SYMBOL,    // number: a character that is no operator
-    VN_EXPTOKEN_OPERATOR,  // number: VN_ExpNodeTypes; SUB and NOT also stand before their operand
+    VN_EXPTOKEN_SYMBOL,    // number: a character that isn't an operator
+    VN_EXPTOKEN_OPERATOR,  // number: VN_ExpNodeTypes; SUB and NOT may also stand before their operand
     VN_EXPTOKEN_INT,       // number
     VN_EXPTOKEN_REAL,      // real
     VN_EXPTOKEN_TEXT,      // name: without its quotes
@@ -25,7 +25,7 @@ enum class vn_ExpScope : uint8_t { None, Local, Global };
 
 struct vn_ExpToken {
     vn_ExpTokenKind kind;
-    std::string_view text; // as written; at the end of a formula its last character
+    std::string_view text; // as written; at the end of the formula its last character
     int32_t number;
     float real;
     int32_t pair[2];
@@ -39,8 +39,8 @@ class vn_ExpLexer
     explicit vn_ExpLexer(std::string_view formula) : rest(formula), whole(formula) {}
     vn_ExpToken next();
 
-    // So much of the token that was read last, as a token of its own; the rest is read again. VN_EXPTOKEN_END: it isn't one, and
-    // nothing has changed
+    // Returns the first `length` characters of the last token as a token of its own, and continues with the rest.
+    // VN_EXPTOKEN_END: they aren't a token, and nothing has changed
     vn_ExpToken cut(const vn_ExpToken &token, size_t length);
 
   private:
@@ -50,4 +50,4 @@ class vn_ExpLexer
 };
 
 bool vn_expIsWordCharacter(char c);       // a letter, digit or "_"
-bool vn_expIsWord(std::string_view text); // of these, with a letter before the others
+bool vn_expIsWord(std::string_view text); // made of such characters, with a letter before the others

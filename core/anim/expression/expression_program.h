@@ -9,7 +9,7 @@
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
 
-// A formula as it runs in each frame: a row of steps over a stack of values, with all that it reads looked up. It is good
+// A compiled formula: a list of steps that work on a stack of values, with references to all that it reads. It is valid
 // until elements or relations change.
 
 enum vn_ExprStep : uint8_t {
@@ -21,15 +21,15 @@ enum vn_ExprStep : uint8_t {
     VN_EXPRSTEP_RANDOM,
     VN_EXPRSTEP_SEEDED_RANDOM,
     VN_EXPRSTEP_PARAMETER,
-    VN_EXPRSTEP_ATTRIBUTE, // queries read texts and enumerated values too
+    VN_EXPRSTEP_ATTRIBUTE, // in queries it also reads texts and enumerated values
     VN_EXPRSTEP_CHANNEL,
     VN_EXPRSTEP_CALL,
     VN_EXPRSTEP_NEGATE,
     VN_EXPRSTEP_NOT,
     VN_EXPRSTEP_OPERATOR,
-    VN_EXPRSTEP_SKIP_IF_FALSE, // with the answer 0
-    VN_EXPRSTEP_SKIP_IF_TRUE,  // with the answer 1
-    VN_EXPRSTEP_VARIABLE,      // goes to its steps, which stand behind the formula
+    VN_EXPRSTEP_SKIP_IF_FALSE, // with the result 0
+    VN_EXPRSTEP_SKIP_IF_TRUE,  // with the result 1
+    VN_EXPRSTEP_VARIABLE,      // jumps to the steps of a variable, which come after those of the formula
     VN_EXPRSTEP_RETURN,
     VN_EXPRSTEP_SET_PARAMETER,
     VN_EXPRSTEP_SET_CHANNEL,
@@ -39,7 +39,7 @@ enum vn_ExprStep : uint8_t {
 struct vn_ExprInstruction {
     vn_ExprStep step;
     uint8_t type;  // VN_ExpNodeTypes of OPERATOR and SET_PARAMETER
-    int32_t place; // what is read or set, in the list of its kind; the first element of a CALL; where to go
+    int32_t place; // index of what is read or set; a CALL's first element; the step to jump to
     int32_t nbValues; // of a CALL
     union {
         VN_AttributeValue constant;
@@ -64,25 +64,25 @@ struct vn_ExprProgram {
     std::vector<vn_ExprAttribute> attributes;
     std::vector<vn_ExprChannel> channels;
     std::vector<vn_ExpElement> elements;
-    std::vector<VN_AttributeValue> stack;      // as deep as the formula needs
+    std::vector<VN_AttributeValue> stack;      // as large as the formula needs
     bool adds = false;                         // "+=" and the like
-    struct vn_ChangedValue *changed = nullptr; // by a formula that starts from what is there
+    struct vn_ChangedValue *changed = nullptr; // for formulas that start from the present value
 };
 
-// node: of the expression's tree, which must outlive the program
+// node: a node of the expression's tree, which must live longer than the program
 vn_ExprProgram vn_exprCompile(const VN_Expression *expression, const expr_node *node);
 void vn_exprProgramDispose(vn_ExprProgram *program);
 
 struct vn_ExprMoment {
-    int index; // of the frame, from the scene's first one: chooses the random values that have a seed
+    int index; // of the frame, from the scene's first one; selects the random values that have a seed
     float frame, time;
 };
 VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error);
 
-// What a step OPERATOR makes of two values
+// The result of a step OPERATOR for two values
 VN_AttributeValue vn_exprOperate(int type, const VN_AttributeValue &a, const VN_AttributeValue &b,
                                  VN_exprErrors *error);
-// What an assignment, like +=, makes of a parameter's value
+// The result of an assignment, such as +=, for a parameter
 float vn_exprAssigned(int type, float former, float value, VN_exprErrors *error);
 
 inline VN_AttributeValue vn_exprFloat(float number)

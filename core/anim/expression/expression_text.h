@@ -4,7 +4,7 @@
 
 #include "core/anim/expression.h"
 
-// What expression.h gives as new texts
+// The texts that functions of expression.h return as new memory
 
 std::string vn_expText(const VN_Expression *expression, const expr_node *node, VN_ArgType args,
                        VN_ExprVarType vars = VN_EXPRVAR_NAME);

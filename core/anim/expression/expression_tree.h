@@ -6,7 +6,8 @@
 
 struct vn_ExprProgram;
 
-// The parser makes trees from the leaves up. No tree is deeper than this: what walks one calls itself at each level.
+// The parser builds trees from the leaves up. No tree is deeper than this, since functions that walk a tree are
+// recursive.
 constexpr int vn_expDeepest = 1000;
 
 struct vn_ExpDisposeTree {
@@ -15,10 +16,10 @@ struct vn_ExpDisposeTree {
 using vn_ExpTree = std::unique_ptr<expr_node, vn_ExpDisposeTree>;
 
 VN_Expression *vn_expNew();
-void vn_expDispose(VN_Expression *expression);              // with its record; null is fine
-VN_ExprRelData *vn_expNewRelData(const VN_ExpArgNode *arg); // that names this parameter, or none
+void vn_expDispose(VN_Expression *expression);              // also frees the record; null is allowed
+VN_ExprRelData *vn_expNewRelData(const VN_ExpArgNode *arg); // for this parameter; null: without one
 vn_ExpTree vn_expNewNode(int type, vn_ExpTree left, vn_ExpTree right);
-vn_ExpTree vn_expNewLeaf(int kind); // with its record, all zero
+vn_ExpTree vn_expNewLeaf(int kind); // with its leaf record, which is zeroed
 void vn_expAddArgument(VN_ExpFctNode *call, vn_ExpTree argument);
 void vn_expAddVariable(VN_Expression *expression, const char *name, vn_ExpTree tree);
 
@@ -28,18 +29,20 @@ inline bool vn_expIsAssignment(const expr_node *node)
     return type >= VN_EXPNODE_ASSIGN && type <= VN_EXPNODE_DIV_ASSIGN;
 }
 
-// Of a node that is a parameter of an element, else null
+// The parameter of a node, or null if the node is no parameter of an element
 VN_ExpArgNode *vn_expArgOf(const expr_node *node);
 VN_ExpArgNode *vn_expTargetOf(const VN_Expression *expression);
-// It starts from what the target is: "+=" and its like, or "= ball.etrny + 1" for the ball itself, as files have them
+// Whether the result starts from the target's own value: "+=" and similar assignments, or "= ball.etrny + 1" for the
+// ball itself, which occurs in files
 bool vn_expChangesItsValue(const VN_Expression *expression);
-expr_node *vn_expSourceOf(const VN_Expression *expression); // what is evaluated: without the target
-expr_node *vn_expVariable(const VN_Expression *expression, const char *name); // null: there is none
+expr_node *vn_expSourceOf(const VN_Expression *expression); // the part that is evaluated, without the target
+expr_node *vn_expVariable(const VN_Expression *expression, const char *name); // null: there is no such variable
 
-// The one of that serial number that drives the target, with its element. False: the relation is damaged and stays
+// Removes the expression with this serial number from its target, and deletes its element. False: the relation is
+// damaged and stays
 bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int index, int serial);
 
-// visit(leaf), in the order of the text
+// Calls visit(leaf) in the order of the text
 template <class Visit>
 void vn_expEachLeaf(expr_node *tree, Visit visit)
 {
@@ -50,7 +53,7 @@ void vn_expEachLeaf(expr_node *tree, Visit visit)
     VN_exprTraverse(tree, callback, &visit);
 }
 
-// The parameters that an expression reads: those of its source, then those of its variables
+// Visits the parameters that an expression reads, first those of its source, then those of its variables
 template <class Visit>
 void vn_expEachArgument(const VN_Expression *expression, Visit visit)
 {

@@ -7,14 +7,15 @@
 struct VN_RelList;
 struct VN_UpdNode;
 
-// What the sort of a scene has to do for expressions, so that a frame only runs them
+// What sorting a scene prepares for expressions, so that frames only have to run them
 
 void vn_exprBindNode(VN_UpdNode *node); // looks up what the expression reads and drives
 
-// The expressions that drive an element, between two places in its relations: each behind those that drive what it reads
+// Consecutive expressions that drive an element, between two positions in its relations. Each comes after those that
+// drive what it reads
 struct vn_ExprRun {
-    int32_t first;      // relation
-    bool readsOwnPlace; // in the world: the element's matrices must be right by then
-    bool isAboutTurns;  // it drives or reads the rotation of the model itself
+    int32_t first;      // index of the first relation
+    bool readsOwnPlace; // in the world, so the element's matrices have to be up to date
+    bool isAboutTurns;  // drives or reads the rotation of the model itself
 };
 std::vector<vn_ExprRun> vn_exprOrder(const VN_RelList *relations, int first, int end, int chapter, int index);

@@ -4,8 +4,8 @@
 
 #include "core/anim/fcurve.h"
 
-// One key a frame: what is sampled or plotted. Straight lines between them stay straight when slopes are renewed.
-// value(frame) is asked in rising order
+// Makes a key for each frame, for sampled or plotted values. Calls value(frame) in ascending order. Linear keys get
+// slopes with which they stay linear when slopes are computed again
 template <class Value>
 std::vector<VN_Fcvkey> vn_frameKeys(int first, int last, int keyType, int interp, Value value)
 {
@@ -23,5 +23,5 @@ std::vector<VN_Fcvkey> vn_frameKeys(int first, int last, int keyType, int interp
     return keys;
 }
 
-// They take the place of all keys. 0 no memory, the former ones stay
+// Replaces all keys of the curve. 0: no memory, and the former keys stay
 int vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys);

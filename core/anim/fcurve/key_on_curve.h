@@ -2,6 +2,6 @@
 
 #include "core/anim/fcurve.h"
 
-// What a curve is at a time, as a key of its own: value, slope, and how the curve goes on from there. A curve that takes
-// it in keeps its shape, as long as the keys beside it keep their slopes.
+// Returns a key with the value and slope of the curve at a time, and with the interpolation that follows. A curve to
+// which it is added keeps its shape, as long as the slopes of the neighbouring keys don't change.
 VN_Fcvkey vn_keyOnCurve(fcurve *fcv, float time);

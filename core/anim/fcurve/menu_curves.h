@@ -3,14 +3,15 @@
 #include <span>
 #include <vector>
 
-// Which curves the entries of the animation menus are about: rsrc/ui/menus.txt says so behind each, and the build makes this
-// table of it.
+// The curves to which the entries of the animation menus refer. They are listed behind each entry in rsrc/ui/menus.txt,
+// from which the build makes this table.
 
 struct VN_MenuCurves {
-    int menu, entry, first, last; // types; an entry may have several rows
+    int menu, entry, first, last; // first and last type; an entry may have several rows
 };
 
 extern const std::span<const VN_MenuCurves> vn_menuCurves;
 
-// Their types, which rise. "All" of a material or a texture is everything that can be animated of it, in a menu or not.
+// The types of an entry in ascending order. "All" of a material or texture means everything that can be animated,
+// whether a menu has it or not.
 std::vector<int> vn_curvesOfEntry(int menu, int entry);

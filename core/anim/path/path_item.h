@@ -14,72 +14,73 @@ struct fcurve;
 struct VN_ARelation;
 struct VN_Spline;
 
-// For the sources that deal with paths: what an item has to do with them, whatever its kind.
+// Shared by the sources for paths: describes how an item of any kind is connected with its path.
 
 // A row of the table in path.h
 struct VN_PathKind {
     VN_ChapKind chapter;
-    int path;        // relation to the path and to the curve of percents
-    int percents;    // type of that curve
-    int translation; // relation to the explicit curves
-    int firstAxis;   // type of the one for x; y and z follow
+    int path;        // relation to the path, and to the path curve
+    int percents;    // type of the path curve
+    int translation; // relation to the curves of the translation
+    int firstAxis;   // type of the curve for x, which is followed by y and z
     int constraint;
 };
 
-const VN_PathKind *vn_pathKind(VN_GrafType type); // null: such items follow no path
+const VN_PathKind *vn_pathKind(VN_GrafType type); // null: items of this type follow no path
 const VN_PathKind *vn_pathKindOfRelation(int relid);
-const VN_PathKind *vn_pathKindOfTiming(int fcvType); // null: such curves time no path
+const VN_PathKind *vn_pathKindOfTiming(int fcvType); // null: the type is no path curve
 
 struct VN_PathItem {
     const VN_PathKind *kind;
     void *record;
-    __VN_Model *model;   // the item or its icon; null for cameras and lights
-    __VN_Model **path;   // where its path stands
-    VN_Vector *position; // what the path moves
+    __VN_Model *model;   // the item itself or its icon; null for cameras and lights
+    __VN_Model **path;   // the record's pointer to its path
+    VN_Vector *position; // the position that the path sets
     __VN_Elem *elem;
     int chapter, index; // of the element
 
-    explicit operator bool() const { return elem && path; } // else it can't follow one now
+    explicit operator bool() const { return elem && path; } // false: the item can't follow a path now
 };
 
 VN_PathItem vn_pathItem(void *record, VN_GrafType type);
-__VN_Model **vn_pathSlot(void *record, VN_GrafType type); // its `path` alone, without a search
+__VN_Model **vn_pathSlot(void *record, VN_GrafType type); // only the pointer, without a search
 
-fcurve *vn_pathItemCurve(const VN_PathItem &item, int relid);      // the first one of a relation, or null
-fcurve *vn_pathItemAddCurve(const VN_PathItem &item, int fcvType); // new, in the scene; null refused
+fcurve *vn_pathItemCurve(const VN_PathItem &item, int relid);      // the first curve of the relation, or null
+fcurve *vn_pathItemAddCurve(const VN_PathItem &item, int fcvType); // adds a new curve to the scene; null: refused
 void vn_pathItemRemoveCurves(const VN_PathItem &item, int relid);
 
-// Those of the selected nodes. Paths come and leave the list while they are visited
+// Selected nodes of items that can follow paths. It is a copy, since handling an item may add paths to the graph list
+// or remove them
 std::vector<__VN_GrafNode *> vn_selectedPathItems();
 
-// ---- The geometry of a path. A scene file may name any model as one: null, false and 0 then
+// ---- The geometry of a path. Scene files may give any model as path; these return null, false or 0 then
 
 VN_Spline *vn_pathSpline(const __VN_Model *path);
 __VN_NurbsCrv *vn_pathNurbs(const __VN_Model *path);
 
-// Points count without the phantom ends of b-splines and cardinals
+// These count points without the phantom ends of b-splines and cardinals
 int vn_pathPoints(const __VN_Model *path);
 int vn_splinePathPoints(const VN_Spline *spline);
-int vn_splinePathKey(const VN_Spline *spline, int point); // the key that is this point
+int vn_splinePathKey(const VN_Spline *spline, int point); // index of the spline key for a point
 
-// In the axes of the path
+// Find a position in the axes of the path
 bool vn_pathPointAt(const __VN_Model *path, float percentage, float *distance, VN_Vector *point);
-bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point); // of an explicit one, from 0
+bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point); // of an explicit path; `u` is a frame, from 0
 
 // ---- Keys
 
-bool vn_hasPathKeys(const fcurve *pathFcv);                  // null has none
-std::vector<fcurve *> vn_pathCurvesAlong(const void *curve); // of all that follow this spline or NURBS curve
-std::vector<fcurve *> vn_pathTimings(__VN_Model *path);      // likewise, by its relations
-std::set<const __VN_Model *> vn_keyedPaths();                // that somebody follows by such keys
-int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path);      // to the points in their order; 0 too few
-bool vn_isSamePlace(VN_Vector a, VN_Vector b);               // but for the rounding of floats
+bool vn_hasPathKeys(const fcurve *pathFcv);                  // false for null
+std::vector<fcurve *> vn_pathCurvesAlong(const void *curve); // path curves of all items on this spline or NURBS curve
+std::vector<fcurve *> vn_pathTimings(__VN_Model *path);      // path curves of all items on this path, by relations
+std::set<const __VN_Model *> vn_keyedPaths();                // paths with path keys
+int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path);      // links the keys to the points in order; 0: too few points
+bool vn_isSamePlace(VN_Vector a, VN_Vector b);               // equal except for rounding errors
 
 // ---- Explicit curves of the position
 
 struct VN_PathAxes {
     fcurve *x, *y, *z;
-    VN_Vector own; // where there is no curve
+    VN_Vector own; // used for axes without a curve
 
     bool any() const { return x || y || z; }
     VN_Vector at(int frame) const;
@@ -87,18 +88,19 @@ struct VN_PathAxes {
 
 VN_PathAxes vn_pathAxes(const VN_PathItem &item);
 int vn_pathSetAxes(const VN_PathItem &item, int firstFrame,
-                   const std::vector<VN_Vector> &points); // 0 refused
+                   const std::vector<VN_Vector> &points); // 0: refused
 
 // ---- Explicit paths
 
 VN_ARelation *vn_explicitPathRelation(__VN_Elem *elem); // null: none
 __VN_Model *vn_explicitPath(__VN_Elem *elem);
-void vn_explicitPathTie(__VN_Model *model, __VN_Model *path, int firstFrame); // in place of the former one
+void vn_explicitPathTie(__VN_Model *model, __VN_Model *path, int firstFrame); // replaces the former path
 
-// A new path moves with what carries the model, and lies in its father's own axes; what moves by a goal has it in the world.
-// Where the branch is laid along a curve or surface, it would be, too: there it only lies in these axes, as does one without points in
-// any branch that is bent
+// Gives a new path the father of its model, so that it moves with what moves the model, and puts it into the father's
+// axes. Models that are moved by a goal have their path in the world. If the branch is deformed by a curve or surface,
+// that would deform the path too, so the path only gets the father's placement; and so does a path without points in
+// any deformed branch
 void vn_pathCarryAlong(const __VN_Model *model, __VN_Model *path);
 
-// A new path through points in the axes of the model's translation; model null: of the world
+// Makes a new path through points in the axes of the model's translation; model null: in the world
 __VN_Model *vn_pathOfPoints(const __VN_Model *model, const std::vector<VN_Vector> &points);

@@ -12,33 +12,35 @@ struct __VN_GrafNode;
 struct __VN_Model;
 struct fcurve;
 
-// What the sources of save key share. A command is a list of attributes: each is keyed with what its record has now, read
-// from where its curves write it (attribute_value/curve_target.h). So a new parameter is keyed by a word in a list; one of a
-// material or texture, without any.
+// Shared by the sources of save key. A command is a list of attributes. Each gets a key with its present value, which
+// is read from where the curves write it (attribute_value/curve_target.h). So a new parameter only has to be added to a
+// list; for materials and textures not even that.
 
-void vn_keyCurve(fcurve *fcv, float value); // null ignored
+void vn_keyCurve(fcurve *fcv, float value); // null is ignored
 
-// The object gets what the key will give: an angle in degrees may come back as its neighbour
+// Also sets the value in the object. An angle may come back as an equal one, so it is set to the value of the key
 void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value);
 
-// object: of the element, or for the scene its render control. Attributes that the object lacks are left out
+// object: that of the element, or for the scene its render control. Attributes that the object doesn't have are left
+// out
 void vn_keyAttributes(__VN_Elem *elem, void *object, std::initializer_list<int> attributes);
-void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter); // that the user can animate
+void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter); // all attributes that the user can animate
 
-// VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION
+// attribute: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION
 void vn_keyPlacement(__VN_Model *model, int attribute);
-VN_Vector vn_placementInKeys(__VN_Model *model, int attribute); // what such keys hold now
+VN_Vector vn_placementInKeys(__VN_Model *model, int attribute); // the present value for such keys
 
-float vn_keyOfVisibility(const __VN_GrafNode *node); // 1 shown, 0 hidden or null
+float vn_keyOfVisibility(const __VN_GrafNode *node); // 1: shown, 0: hidden or null
 
-// ---- Where an item is: on a path, or by curves of its translation. `record` is what a node of that type shows
+// ---- The position of an item: on a path, or by curves of its translation. `record` is what a node of that type shows
 
-// False when it is placed the other way, or its path can't take a point; the user is told
+// Return false if the item is placed in the other way, or if its path can't take another point. The user gets a message
 bool vn_mayKeyTranslation(void *record, VN_GrafType type);
 bool vn_mayKeyOnPath(void *record, VN_GrafType type);
 
-// The item's position becomes a point of its path, which is made when missing, with a key for it on this curve
+// Adds the item's position as a point of its path, which is made if it is missing, and a key for it to the path curve.
+// Returns this curve
 fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link);
 
-// 1 the item has explicit curves of its translation
+// Whether the item has curves of its translation
 bool vn_isKeyedByTranslation(void *record, VN_GrafType type);

@@ -4,12 +4,12 @@
 #include "core/kinematics/constraint.h"
 #include "core/model/model.h"
 
-// A walk: a model and its symmetric partner change places every half cycle. What the model does at a frame it does again
-// two half cycles later, and the partner in between.
+// A walk cycle: a model and its symmetric partner swap their movements every half cycle. What the model does at a frame
+// it does again two half cycles later, and the partner does it in between.
 struct vn_SymmetricCycle {
-    __VN_Model *partner = nullptr; // null: none, or symmetric without cycles
+    __VN_Model *partner = nullptr; // null: there is no partner, or a symmetry without cycles
     VN_RelSymmData *data = nullptr;
-    int64_t first, end; // frames of the cycles, the end not included
+    int64_t first, end; // frames of all cycles, without `end` itself
     int64_t frame;
 
     vn_SymmetricCycle(__VN_Model *model, int atFrame) : frame(atFrame)
@@ -25,7 +25,7 @@ struct vn_SymmetricCycle {
 
     bool holdsFrame() const { return partner && first <= frame && frame < end; }
 
-    // The same moment of all half cycles: visit(frame, whether it is the partner's turn)
+    // Visits the same moment of all half cycles: visit(frame, whether it is the partner's turn)
     template <class Visit>
     void eachFrame(Visit visit) const
     {

@@ -7,8 +7,8 @@
 struct VN_ElemDict;
 struct __VN_Elem;
 
-// Thousands of elements get relations to the same few, and to no others. One look at what those few depend on tells which
-// elements may close a cycle by that: while this lives, vn_elemdictClosesCycle answers for all others at once.
+// Speeds up adding relations from thousands of elements to the same few, and to no others. While an object of this
+// class lives, vn_elemdictClosesCycle only checks elements on which those few depend; no others can close a cycle.
 class vn_ManyFollowers
 {
   public:
@@ -19,5 +19,5 @@ class vn_ManyFollowers
     bool mayCloseCycle(const __VN_Elem *follower) const { return !sources || sources->contains(follower); }
 
   private:
-    std::optional<std::unordered_set<const __VN_Elem *>> sources; // nothing: the scene has a cycle by now
+    std::optional<std::unordered_set<const __VN_Elem *>> sources; // none: the scene already has a cycle
 };

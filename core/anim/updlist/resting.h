@@ -9,58 +9,61 @@
 struct __VN_Elem;
 struct VN_ElemDict;
 
-// A model comes to rest on a plane by its lowest part, and carries all others along. Those that something holds elsewhere, as
-// a foot with keys, then go back, and another part may be the lowest. Both are done in turns:
+// Puts a model on a plane, on which it rests with its lowest part. All other parts are moved with it. Parts that are
+// held elsewhere, like a foot with keys, then go back, and another part may be the lowest. So both steps are repeated:
 //
 //     vn_Resting resting(list, plane);
 //     for (run(plane); resting.hasMoved(); run(plane))
 //         std::ranges::for_each(resting.parts(), run);
 //
-// Where it rests by what is held itself, that has no end: then all of it is carried as it stood at first. In between, it goes
-// back by as much of its way as was in vain. So it rises and sinks smoothly while it passes from one to the other.
+// If the lowest part is itself held elsewhere, this wouldn't end: then the whole model is moved as it was at the start.
+// In between, it is moved back by the share of its way that had no effect. So it rises and sinks smoothly when the
+// lowest part changes.
 class vn_Resting
 {
   public:
     vn_Resting(VN_UpdList *list, int node);
 
-    bool hasMoved(); // so that its parts are due again
+    bool hasMoved(); // true: parts() have to be evaluated again
     const std::vector<int32_t> &parts() const { return nodes; }
 
   private:
     VN_UpdList *const list;
     const int element;
     __VN_Model *const model;
-    const VN_Vector begun; // in the world, as the next two
+    const VN_Vector begun; // in the world, like `place` and `way`
     VN_Vector place, way = {};
     int rounds = 0;
     std::vector<int32_t> nodes;
 };
 
-// Those that are due once more after the last node of their head: its limits and formulas win over the plane
+// Parts that have to be evaluated again after the last node of the model that rests, since its limits and expressions
+// have moved it off the plane
 std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node);
 
-// A plane lays a model down from where the user had it, each time anew. So a frame doesn't depend on the one before. The first
-// function is called before a list is evaluated, the other after each of its nodes
+// A model is put on its plane from the position that the user gave it, so that a frame doesn't depend on the one
+// before. Call the first function before a list is evaluated, and the second after each of its nodes
 void vn_restTakeBack(VN_UpdList *list, float time);
 void vn_restNote(const VN_UpdNode &node);
 
-// Once the whole scene has been sorted: who has lost his plane stays where he lies, and another may get a lost one's address
+// To be called after the whole scene was sorted. Models that no longer have a plane stay where they are. Their records
+// are dropped, since another model may get the same address
 void vn_restForgetOthers(VN_UpdList *list);
 
-// A model's translation as the user has it. Scenes are saved with it, and so their frames are the same after a load
+// The translation that the user gave the model. It is saved with the scene, so that frames are the same after a load
 VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model);
 
-// Whose place stands in the description of the scene: heads, and who rests on a plane below them. A hierarchy's own file has him
-// where he lies
+// Whether the scene file stores the model's position: for roots, and for models below them that rest on a plane. The
+// file of their hierarchy only has the position on the plane
 bool vn_isPlacedByScene(const __VN_Elem *model);
 
-// Whom the user has moved since the last evaluation, with nothing but what follows him: from now on he comes from there. Called
-// before undo keeps what there is
+// Takes the present position of models that the user has moved since the last evaluation as the one that the user gave
+// them. Call it before undo saves the present state
 void vn_restNoteMoved(VN_ElemDict *dict);
 
-// Who has got another father, and by that another translation, comes from the same place in the world. `change`: from the former
-// axes into the new ones
+// To be called after a model got another father, and with it another translation. Converts the position that the user
+// gave it; `change`: from the former axes to the new ones
 void vn_restTakeAlong(const __VN_Model *model, VN_Vector formerTranslation, const float change[4][4]);
 
-// For undo, which has put models where they lay: with where they came from
+// For undo, after it has put models back on their planes: exchanges the positions that the user gave them
 void vn_restExchange(VN_ElemDict *dict, vn_Rests &others);

@@ -6,12 +6,12 @@ struct VN_ARelation;
 struct VN_ElemDict;
 struct __VN_Elem;
 
-// The relation of a symmetry goes from the model that was selected to the one that was picked. But the selected one
-// leads where it alone is animated, and while the user moves it.
+// Symmetries are stored as a relation from the model that was selected to the one that was picked, which leads. But the
+// selected model leads if it is the only one with animation, and while the user moves it.
 bool vn_leadsByAnimation(VN_ElemDict *dict, __VN_Elem *model, __VN_Elem *partner);
 
-// While it lives, the relations go from the model that follows to the one that leads, as those of all other constraints
-// do: so a sort puts the follower behind its leader, and before whatever depends on it.
+// While an object of this class lives, relations of symmetries go from the follower to the leader, like those of all
+// other constraints. So sorting puts a follower after its leader and before all that depends on the follower.
 class vn_LeadersFirst
 {
   public:
@@ -21,7 +21,8 @@ class vn_LeadersFirst
     ~vn_LeadersFirst() { giveUp(); }
     vn_LeadersFirst(const vn_LeadersFirst &) = delete;
 
-    // All go as they are stored again: a leader may depend on what follows it. False: they did
+    // Restores the stored direction of all relations, since a leader may depend on its follower. Returns false if
+    // nothing was changed
     bool giveUp();
 
   private:

@@ -10,14 +10,15 @@
 
 struct light;
 
-// The handlers of update nodes: each brings one relation of one object to a time. update_node.cpp chooses them by
-// group and relation; those of one kind of object share a source. Curves that only write values need none: they have
-// rows in a table of parameters (attribute_value/parameter.h).
+// The handlers of update nodes. Each evaluates one relation of an object at a time. update_node.cpp chooses them by
+// group and relation; handlers for one kind of object share a source. Curves that only write values need no handler,
+// since a table of parameters describes them (attribute_value/parameter.h).
 
-// Whether the object stays as it is: outside of the dope sheet's zone, or not selected while only the selection is evaluated
+// Whether the object isn't evaluated now: it is outside of the dope sheet's zone, or not selected while only the
+// selection is evaluated
 bool vn_isLeftOut(const VN_UpdNode &node);
 
-// The curves among a node's inputs that act: visit(curve)
+// Calls visit(curve) for the active curves among a node's inputs
 template <class Visit>
 void vn_eachCurve(const VN_UpdNode *node, Visit visit)
 {
@@ -28,13 +29,13 @@ void vn_eachCurve(const VN_UpdNode *node, Visit visit)
     }
 }
 
-// One whose last key was taken away leaves its parameter as it is.
+// False for a curve without keys, which leaves its parameter as it is.
 inline bool vn_saysSomething(const fcurve *fcv)
 {
     return fcv && (fcv->nbKeys > 0 || fcv->held);
 }
 
-// That of the first input, or null
+// The curve of the first input, or null
 inline fcurve *vn_firstCurve(const VN_UpdNode *node)
 {
     return node->nbInputs > 0 && node->inputs[0].chapter == VN_cid.id[VN_CHAP_ANIMATION]
@@ -42,7 +43,7 @@ inline fcurve *vn_firstCurve(const VN_UpdNode *node)
                : nullptr;
 }
 
-// Whether an input acts at the time
+// Whether an input is active at this time
 inline bool vn_inputIsOn(const VN_UpdElem &input, float time)
 {
     return input.active && (!input.activation || VN_fcurveIntegerValue(input.activation, time, 0, 1) >= 1);
@@ -54,15 +55,15 @@ inline bool vn_isChainJoint(const __VN_Model *model)
     return model->type == VN_MODELTYPE_JOINT && model->role == VN_ALGO_CHAIN;
 }
 
-// Joints and effectors go where their chain can reach: what places them sets a goal, VN_invKinSetGoal
+// Joints and effectors can only go where their chain reaches, so moving them sets a goal, VN_invKinSetGoal
 inline bool vn_movesByGoal(const __VN_Model *model)
 {
     return vn_isChainJoint(model) || model->role == VN_ALGO_EFFECTOR;
 }
 
-VN_Vector vn_goalOf(const __VN_Model *model); // of these; where they are if they have none
+VN_Vector vn_goalOf(const __VN_Model *model); // for such models; their position if they have no goal
 
-// Chains and bodies that dynamics move
+// Whether dynamics moves the model: as a part of a chain or as a body
 inline bool vn_isSimulated(const __VN_Model *model)
 {
     return model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_MODEL;
@@ -79,8 +80,7 @@ inline float &vn_axis(VN_Vector &vector, int index)
     return index == 0 ? vector.x : index == 1 ? vector.y : vector.z;
 }
 
-// Those that write a parameter, with what the table of parameters says of it: visit(curve, target). Once its last key has
-// gone a curve leaves the parameter as it is
+// Calls visit(curve, target) for active curves that write a parameter. Curves without keys are left out
 template <class Visit>
 void vn_eachTarget(const VN_UpdNode *node, Visit visit)
 {
@@ -90,7 +90,7 @@ void vn_eachTarget(const VN_UpdNode *node, Visit visit)
             visit(static_cast<fcurve *>(node->inputs[i].object), *node->inputs[i].target);
 }
 
-// They write it: into `object`, what valueOf(curve) gives
+// Writes valueOf(curve) into `object` for each of these curves
 template <class ValueOf>
 void vn_writeCurves(const VN_UpdNode *node, void *object, ValueOf valueOf)
 {
@@ -115,10 +115,11 @@ void vn_writeCurves(const VN_UpdNode *node, void *object, ValueOf valueOf)
     tell();
 }
 
-// The curve's value, or what an expression or the user has left in the curve at the current frame
+// The value of the curve, or the one that an expression or the user has set in the curve for the current frame
 float vn_drivenValue(fcurve *fcv, float time);
 
-// While it lives, placing a model reaches what is below it, but not its brothers: each of them has its own turn
+// While an object of this class lives, placing a model updates the models below it, but not its brothers, which have
+// nodes of their own
 class vn_OwnSubtreeOnly
 {
   public:
@@ -130,10 +131,10 @@ class vn_OwnSubtreeOnly
     const int former = VN_viewerUpdOpt;
 };
 
-// Whatever has no other: curves write into the node's object
+// For nodes without another handler: curves write into the node's object
 void vn_animCurvesUpdate(VN_UpdNode *node, float time);
 
-// Models: their place
+// Models: scaling, rotation and translation
 void vn_animScalingUpdate(VN_UpdNode *node, float time);
 void vn_animRotationUpdate(VN_UpdNode *node, float time);
 void vn_animTranslationUpdate(VN_UpdNode *node, float time);
@@ -142,10 +143,10 @@ void vn_anim3PtsConstrUpdate(VN_UpdNode *node, float time);
 void vn_anim2PtsConstrUpdate(VN_UpdNode *node, float time);
 void vn_animClusterCenterConstrUpdate(VN_UpdNode *node, float time);
 
-// A VN_UPD_MODEL_MATRICES that has nothing to do itself still brings the model along when its father has moved
+// For a VN_UPD_MODEL_MATRICES that has nothing to do itself: moves the model if its father has moved
 void vn_animFollowFather(VN_UpdNode *node);
 
-// Models: the rest
+// Models: visibility, chains and dynamics
 void vn_animModelVisibleUpdate(VN_UpdNode *node, float time);
 void vn_animAlgorithmUpdate(VN_UpdNode *node, float time);
 void vn_animIkGoalUpdate(VN_UpdNode *node, float time);
@@ -164,13 +165,13 @@ void vn_animPostGeomUpdate(VN_UpdNode *node, VN_UpdPostInfo *post);
 
 // Cameras and lights
 void vn_meanLocation(const VN_UpdNode *node, float time,
-                     VN_Vector *point);                // of what constrains it, if anything does
-void vn_showNodes(const VN_UpdNode *node, bool shown); // with the interest
+                     VN_Vector *point);                // of all that constrains it; else unchanged
+void vn_showNodes(const VN_UpdNode *node, bool shown); // also the interest
 void vn_animCamConstrUpdate(VN_UpdNode *node, float time);
 void vn_animCamVisibleUpdate(VN_UpdNode *node, float time);
 void vn_animLigConstrUpdate(VN_UpdNode *node, float time);
 void vn_animLigVisibleUpdate(VN_UpdNode *node, float time);
-void vn_placeArea(light *lit); // its outline, whenever its light has moved or turned, or the area itself
+void vn_placeArea(light *lit); // updates the outline of an area light after it was moved, turned or scaled
 void vn_animAreaRotationUpdate(VN_UpdNode *node, float time);
 void vn_animAreaScalingUpdate(VN_UpdNode *node, float time);
 void vn_animSunUpdate(VN_UpdNode *node, float time);
@@ -179,4 +180,4 @@ void vn_animSunUpdate(VN_UpdNode *node, float time);
 void vn_animSettingsUpdate(VN_UpdNode *node, float time);
 void vn_animWaveParamUpdate(VN_UpdNode *node, float time);
 struct __VN_LclMap;
-int vn_texture2DPictureListUpdate(__VN_LclMap *texture, int frame); // 1 the picture stays, 0 it is another
+int vn_texture2DPictureListUpdate(__VN_LclMap *texture, int frame); // 1: same picture as before, 0: another one

@@ -6,16 +6,16 @@
 #include "core/anim/updlist.h"
 #include "core/kinematics/inverse_kinematics/goal_solve.h"
 
-// Chains whose goals are due wait while the list goes on with nodes that have nothing to do with them. So all chains that
-// don't depend on each other are solved together, on all cores.
+// Collects chains whose goals have to be solved, while the list goes on with nodes that don't depend on them. So all
+// chains that are independent of each other are solved together, on all cores.
 class vn_WaitingGoals
 {
   public:
     vn_WaitingGoals(VN_UpdList *whose, float when) : list(whose), time(when) {}
     vn_WaitingGoals(const vn_WaitingGoals &) = delete;
 
-    // For each node in turn. True: it is taken, and runs after the chains that wait are solved; else they are, if the
-    // node has to do with them
+    // To be called for each node in turn. Returns true if the node was taken, and will run after the collected chains
+    // are solved. Otherwise the caller runs the node; if it depends on the chains, they have been solved
     bool take(int node);
     void solve();
 
@@ -27,7 +27,7 @@ class vn_WaitingGoals
     VN_UpdList *list;
     float time;
     std::vector<vn_GoalSolve> chains;
-    std::unordered_set<const void *> ends;                // the chains' effectors,
-    std::unordered_set<const __VN_Model *> firsts, above; // their first joints, and all ancestors of these
-    std::vector<int> nodes;                               // to run after them
+    std::unordered_set<const void *> ends;                // the chains' effectors
+    std::unordered_set<const __VN_Model *> firsts, above; // the chains' first joints, and all ancestors of these
+    std::vector<int> nodes;                               // nodes to run after the chains
 };
