@@ -1,11 +1,11 @@
-// Values of any type read as numbers.
+// Converts values of any type to numbers.
 
 #include "core/anim/attribute_value.h"
 
 #include <algorithm>
 #include <limits>
 
-// A double holds the value of each type without loss.
+// A double holds the values of all types without loss.
 double VN_getAttrValInDouble(const VN_AttributeValue *value)
 {
     switch (value->type) {

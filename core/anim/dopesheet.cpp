@@ -53,7 +53,7 @@ fcurve *vn_dopeFcurve(const vn_DopeCurve &curve)
     return elem ? static_cast<fcurve *>(elem->data) : nullptr;
 }
 
-// The keys of a camera or spot light stand with those of its interest.
+// The keys of an interest are listed under its camera or spot light.
 __VN_Elem *vn_dopeOwner(int chapter, int elem)
 {
     __VN_Elem *found = vn_dopeElem(chapter, elem);
@@ -83,21 +83,21 @@ bool vn_dopeIsPart(int relation)
            relation == VN_REL_NODE_LATTICE || relation == VN_REL_BRANCH_LATTICE;
 }
 
-// An expression or effect has a relation to each of its arguments, but is one thing.
+// An expression or effect has a relation to each argument, but gets a single row.
 static bool isOneBySerial(int relation)
 {
     return relation == VN_REL_EXPRESSION_LINK || relation == VN_REL_CLUSTER_CENTRE ||
            relation == VN_REL_CLUSTER_CENTRE_MATRIX;
 }
 
-// A model may have many clusters; in other models of the branch those of the same name are meant.
+// A model may have many clusters. In other models of the branch, a cluster with the same name corresponds.
 bool vn_dopeIsLike(const vn_DopeRelation &relation, const vn_DopeRelation &chosen)
 {
     return relation.id == chosen.id && (relation.id != VN_REL_MODEL_CLUSTER || relation.elem == chosen.elem ||
                                         vn_dopeName(relation) == vn_dopeName(chosen));
 }
 
-// Where it stands among the curves of its type: other objects may lack the ones before it.
+// The place of a curve among those of its type, since other objects may lack some of the curves before it.
 static int placeInType(const vn_DopeRelation &relation, size_t curve, int type)
 {
     int place = 0;
@@ -118,7 +118,7 @@ bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeR
 
 // ---- Items
 
-// What is open stays so in the elements, for the next time that they are listed.
+// Flags of elements that keep items and relations open until they are listed again.
 enum { ITEM_OPEN = 3, RELATION_OPEN = 4 };
 
 static vn_DopeRelation *relationOf(vn_DopeItem *item, int id, int chapter, int elem)
@@ -174,7 +174,7 @@ static void findRelations(vn_DopeItem *item, const __VN_Elem *elem)
 
 namespace
 {
-// Lists what is selected. Nodes that share an element, as a camera and its interest, are one item.
+// Lists the selection. Nodes that share an element, like a camera and its interest, make one item.
 class Builder
 {
   public:
@@ -251,7 +251,7 @@ class Builder
         addRowsForMembers(&shown);
     }
 
-    // The head has a row for each parameter that is animated anywhere in its branch.
+    // Gives the head of a branch a row for each parameter that is animated anywhere in the branch.
     void addRowsForMembers(vn_DopeItem *head)
     {
         std::set<int> ids;
@@ -291,7 +291,7 @@ class Builder
 
 // ---- The zone
 
-// Elements that move while it is shown; not filled for the scene
+// Elements that are animated while the zone is shown; empty if it is that of the scene
 static std::unordered_set<uint64_t> activeElems;
 
 static void findActiveElems()
@@ -346,7 +346,7 @@ int VN_dopeIsRelActive(int relation)
 
 // ---- Rows
 
-// Units of the vertical axis. Above an item's first row stands its name.
+// Heights in units of the vertical axis. The name of an item is above its first row.
 enum { ITEM_HEIGHT = 4, RELATION_HEIGHT = 3, CURVE_HEIGHT = 2, NAME_HEIGHT = 2 };
 
 void vn_dopeLayOut()
@@ -378,7 +378,8 @@ void vn_dopeLayOut()
 
     if (!VN_dopeSh.zoneShown)
         return;
-    // What was opened leaves the zone to its first row, what was closed to the whole.
+    // If the zone's row was opened, the zone goes to the first row in it; if it was closed, to the row that contains
+    // it.
     const vn_DopeRow former = vn_dopeZoneRow;
     const auto holds = [](int part, int of) { return part < 0 || of < 0 || part == of; };
     for (const vn_DopeRow &row : vn_dopeRows)
@@ -402,7 +403,7 @@ const vn_DopeRow *vn_dopeRowAt(float height, bool above)
 
 // ---- Update
 
-// The same thing in the new items, or -1
+// The index of the same object in the new items, or -1
 static int findAgain(const std::vector<vn_DopeItem> &items, const vn_DopeItem &former)
 {
     for (size_t i = 0; i < items.size(); ++i)
@@ -424,7 +425,7 @@ static void keepOpen(std::vector<vn_DopeItem> *items, const std::vector<vn_DopeI
     }
 }
 
-// Its row in the new items; a row of nothing when that is gone
+// The zone's row in the new items; -1 as item if the object is gone
 static vn_DopeRow findRowAgain(const std::vector<vn_DopeItem> &items)
 {
     const vn_DopeItem &former = vn_itemOf(vn_dopeZoneRow);

@@ -1,4 +1,4 @@
-// The curves that the user has brought into the editor.
+// The curves that the user has added to the curve editor.
 
 #include <algorithm>
 #include <iterator>
@@ -20,7 +20,7 @@
 
 // ---- Names and colours
 
-// The parameter whole: its number tells curves of weights apart
+// Keeps the parameter's name whole, since its number tells curves of weights apart
 void vn_fcurveSetDname(fcurve *fcv, const char *elemName, const char *parameter)
 {
     if (*elemName)
@@ -44,7 +44,7 @@ void VN_getFcurveDname(fcurve *fcv, const char *elemName)
         vn_fcurveSetDname(fcv, elemName, parameter);
 }
 
-// Second of three components that follow each other: y, green
+// Second of three consecutive components: y, green
 static bool isSecondComponent(int type)
 {
     static constexpr int types[] = {VN_FCV_MODEL_SCALING_Y,
@@ -151,7 +151,7 @@ void VN_customFcvScnglAdd(fcurve *fcv, const char *name, int select)
     addCurve(fcv, VN_fcurveColor3, select);
 }
 
-// An effect's curve may have several nodes; none may outlive it.
+// A curve of an effect may have several nodes, and all must be removed with it.
 void vn_fcvScnglDelete(fcurve *fcv)
 {
     if (!fcv || !VN_scngl)
@@ -172,7 +172,7 @@ fcurve *VN_fcvScnglBDelete(fcurve *fcv, float)
     return fcv;
 }
 
-// A curve that was changed keeps its snapshot: the user may want to go back to it.
+// Changed curves keep their snapshots, since the user may want to return to them.
 void VN_fcvScnglClear()
 {
     if (!VN_scngl)

@@ -1,4 +1,4 @@
-// Operations on all the animation of an element. Most work on the curves whose types are switched on in the f-curve
+// Operations on all the animation of an element. Most of them work on curves whose types are switched on in the f-curve
 // type table.
 
 #include "core/anim/element_anim.h"
@@ -70,12 +70,13 @@ int VN_elemdictActiveFcvOper(VN_ElemDict *dict, __VN_Elem *elem, int chapter, in
     return oper == VN_FCVOPER_HAS_STRUCTURE_KEY ? found : processed;
 }
 
-// --- a model with all that belongs to it
+// --- a model with all its parts
 
-// Materials and textures can belong to several models: what an operation has reached once it leaves alone.
+// Elements that an operation has already reached. Several models may share materials and textures, which must be
+// changed only once.
 using Reached = std::unordered_set<const __VN_Elem *>;
 
-// Visits the elements: visit(element, chapter, index).
+// Calls visit(element, chapter, index) for the model and its parts.
 template <class Visit>
 static void forEachFamilyElem(__VN_Model *model, Reached &reached, Visit visit)
 {
@@ -125,12 +126,12 @@ void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value)
 
 struct Stretch {
     VN_ElemDict *dict;
-    float start, pivot, end; // seconds, as the offset
+    float start, pivot, end; // seconds, like `offset`
     float offset, scale;
     Reached reached;
     bool movesAll = true;
 
-    // It has a point for each frame: it can go to other frames, but not to more or fewer.
+    // A trajectory has a point for each frame, so it can be moved to other frames, but not stretched.
     void moveTrajectory(__VN_Elem *elem)
     {
         VN_ARelation *trajectory = vn_explicitPathRelation(elem);
@@ -169,7 +170,7 @@ struct Stretch {
     }
 };
 
-// Those of an object: visit(element, chapter, index)
+// Calls visit(element, chapter, index) for the elements of an object
 template <class Visit>
 static void forEachElemOfNode(__VN_GrafNode *node, Reached &reached, Visit visit)
 {
@@ -178,7 +179,7 @@ static void forEachElemOfNode(__VN_GrafNode *node, Reached &reached, Visit visit
     if (!elem)
         return;
 
-    // Interests share the element of their camera or light.
+    // Interests are skipped, since they share the element of their camera or light.
     if (__VN_Model *model = vn_grafnodeModel(node))
         forEachFamilyElem(model, reached, visit);
     else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_WAVE)
@@ -203,7 +204,7 @@ std::vector<__VN_Elem *> vn_elemsOfSelection()
     return elems;
 }
 
-// Also the curves to which no node of the scene leads, and those of the values of effects and shaders.
+// Includes curves that no node of the scene leads to, and those of values of effects and shaders.
 static void stretchAll(VN_ElemDict *dict, Stretch &stretch)
 {
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]]))
@@ -266,7 +267,8 @@ static bool hasKeyedWaveCurve(wave_list_struct *wave)
     return false;
 }
 
-// The model's shapes, clusters and lattices, its current material with that one's current textures, its own textures
+// Checks the model's shapes, clusters and lattices, its current material with the current textures, and its own
+// textures
 static bool hasKeyedPart(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     bool found = false;

@@ -1,4 +1,4 @@
-// Trees of formulas: made, copied, freed and walked
+// Trees of formulas: making, copying, freeing and walking them
 
 #include "core/anim/expression/expression_program.h"
 #include "core/anim/expression/expression_tree.h"
@@ -281,7 +281,7 @@ void VN_exprSearchNopNodes(VN_Expression *expression, int kind, int *count, VN_E
 
 // --- simple formulas
 
-// Numbers, also with a sign or "!" before them
+// Whether the node is a number, possibly with a sign or "!" before it
 static bool isConstant(const expr_node *node, float *value)
 {
     if (const VN_ExpNopNode *leaf = node->leaf) {
@@ -296,7 +296,7 @@ static bool isConstant(const expr_node *node, float *value)
     return true;
 }
 
-// Parts a sum or product into a constant and the rest.
+// Splits a sum or product into a constant and the rest.
 static bool splitConstant(expr_node **node, float *constant, bool *constantFirst)
 {
     *constantFirst = !isConstant((*node)->right, constant);

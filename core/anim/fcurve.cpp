@@ -20,7 +20,7 @@ static int32_t &changeCounter(const fcurve *fcv)
     return fcv->type == VN_FCV_CUSTOM_VALUE ? VN_cusFcurveDirty : VN_fcurveDirty;
 }
 
-// Kind of the segments of a new curve: what switches or counts moves in steps, whatever the user prefers.
+// The interpolation of a new curve. Switches and counts change in steps, whatever the user's default is.
 static int defaultInterpolation(int type)
 {
     switch (type) {
@@ -95,7 +95,7 @@ void VN_fcurveRemove(fcurve **slot)
     VN_fastSetDirty(nullptr, -1, 1);
 }
 
-// Curves that a shader or an effect holds are no elements: they are saved in the file of the one that has them.
+// Curves of shaders and effects aren't elements: they are saved in the file of the shader or effect.
 static void markHolder(const fcurve *fcv)
 {
     if (fcv->type == 0)

@@ -1,5 +1,5 @@
-// Whether models are seen. A model is shown or hidden as its node in the graph list is; or, where VN_useHiddenForMatte
-// has it so, also seen by the matte alone, which the marks of its element tell.
+// Whether models are visible, which is stored in their nodes. If VN_useHiddenForMatte is set, a model may also be
+// visible only in the matte, which is stored in marks of its element.
 
 #include <vector>
 
@@ -45,7 +45,7 @@ void VN_modelSetHiddenParam(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *e
         return;
     }
 
-    // What hangs on a model without node isn't in the views either.
+    // Models below a model without a node aren't in the views either.
     const std::vector<VN_TreeElem> tree = vn_elemdictTree(vn_currentDict(), elem);
     std::vector<bool> reached(tree.size());
     for (size_t i = 0; i < tree.size(); ++i) {

@@ -189,7 +189,8 @@ __VN_Elem *VN_findElementPath(__VN_Elem *elem, VN_GrafType type)
     return elem && kind && vn_currentDict() ? pathElemOf(elem, kind->path) : nullptr;
 }
 
-// A path is tied by two rules: it moves the item, and its geometry must be ready by then.
+// An item has two relations to its path: one since the path moves the item, the other since the path's geometry must be
+// evaluated first.
 static constexpr int rules[] = {1, 2};
 
 static void relate(const VN_PathItem &item, __VN_Model *path)
@@ -269,9 +270,10 @@ __VN_Model *VN_pathNew(VN_SplineType type)
     return path;
 }
 
-// --- who follows a curve
+// --- the items on a curve
 
-// Only items on the path with this geometry are looked up in the dictionary: each edit of the path asks all of them.
+// Only searches the dictionary for items whose path has this geometry, since each edit of a path calls it for all
+// items.
 static fcurve *percentsAlong(const void *curve, void *record, VN_GrafType type)
 {
     __VN_Model **path = vn_pathSlot(record, type);
@@ -282,7 +284,7 @@ static fcurve *percentsAlong(const void *curve, void *record, VN_GrafType type)
     return item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
 }
 
-// look(record, type) at all of the scene that may follow a path
+// Calls look(record, type) for everything in the scene that can follow a path
 template <class Look>
 static void lookAtAll(const Look &look)
 {

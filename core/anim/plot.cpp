@@ -35,17 +35,17 @@ void VN_modelAnimPlotTrajectory(__VN_Elem *elem, __VN_Model *model, int, float t
         return;
     }
 
-    // An earlier frame becomes the first one, and the points that are there come earlier too.
+    // If the frame is earlier than the first one, it becomes the first, and all existing points move to earlier frames.
     const int first = std::min(frame, vn_getExplPathFirstFrameFromRelation(relation));
     if (relation->data)
         *static_cast<int32_t *>(relation->data) = first;
     VN_elemConvertPos(nullptr, path, &place, &place);
-    while (spline->nbKey <= frame - first) // in frames that were left out the model stays where it was
+    while (spline->nbKey <= frame - first) // in frames that were left out, the model stays in its place
         VN_splineAddPoint(spline, spline->nbKey, &spline->keys[spline->nbKey - 1].position);
     VN_splineChangePoint(spline, frame - first, &place);
 }
 
-// --- what needs it
+// --- objects that need plotting
 
 int VN_warningIfPlottingRequired(VN_ElemDict *dict)
 {

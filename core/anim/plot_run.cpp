@@ -64,7 +64,7 @@ bool VN_PlotRun::evaluate(float frame, float first, float last)
 
 namespace
 {
-// When something changes, in seconds
+// The range in which something changes, in seconds
 struct Changes {
     float first = HUGE_VALF, last = -HUGE_VALF;
 
@@ -73,14 +73,14 @@ struct Changes {
         first = std::min(first, time);
         last = std::max(last, time);
     }
-    void addPlayed() // what has no end goes on as long
+    void addPlayed() // changes without an end count for the range of playing
     {
         add(VN_frameToSec(VN_frameStart));
         add(VN_frameToSec(VN_frameEnd));
     }
     void addKeys(const fcurve *curve)
     {
-        // What switches a relation begins with a key before all time.
+        // The first key of an activation curve is long before the scene's first frame.
         const int first = curve && curve->type == VN_FCV_ACTIVATION_CURVE ? 1 : 0;
         if (!curve || curve->nbKeys <= first)
             return;
@@ -91,7 +91,7 @@ struct Changes {
     {
         if (!curve || curve->nbKeys == 0)
             return;
-        if (curve->nbKeys > 1) // a lone one holds its value all the time
+        if (curve->nbKeys > 1) // a single key gives the same value at all times
             addKeys(curve);
         if (curve->preExtrap != VN_EXTRAP_CONSTANT || curve->postExtrap != VN_EXTRAP_CONSTANT)
             addPlayed();
@@ -100,7 +100,7 @@ struct Changes {
 
     vn_FilmFrames frames() const
     {
-        if (first > last) // each frame is like the others
+        if (first > last) // all frames are equal
             return {VN_frameStart, VN_frameStart};
         constexpr float rounding = 0.001f;
         return {int(floorf(first * VN_frameRate + rounding)), int(ceilf(last * VN_frameRate - rounding))};
@@ -143,7 +143,7 @@ vn_FilmFrames vn_filmFrames()
     film.addPlayed();
     const VN_ElemList &curves = vn_chapterOfKind(vn_currentDict(), VN_CHAP_ANIMATION);
     for (const __VN_Elem *elem : vn_liveElements(curves))
-        if (elem->hierLevel > 0) // on the highest level stand the animations of hierarchies
+        if (elem->hierLevel > 0) // elements of level 0 are animation files
             film.addKeys(static_cast<const fcurve *>(elem->data));
     return film.frames();
 }

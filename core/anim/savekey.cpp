@@ -23,7 +23,7 @@ static const VN_Attribute *attributeOf(int fcvType)
                : nullptr;
 }
 
-// Copied from one parameter to another, a curve keeps its type: what counts is where it writes.
+// A curve that was copied from another parameter keeps its type, so the place where it writes is compared.
 static bool isSameParameter(int relation, int fcvType, const fcurve *fcv)
 {
     const vn_CurveTarget *target = vn_curveTarget(relation, fcvType);
@@ -96,7 +96,7 @@ void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value)
     target->table->changed(target->row, record);
 }
 
-// As it is now
+// Makes a key with the present value of the record
 static void keyParameter(__VN_Elem *elem, void *object, int relation, int fcvType)
 {
     const vn_CurveTarget *target = vn_curveTarget(relation, fcvType);

@@ -1,4 +1,4 @@
-// Update lists: their nodes come, are found and go. updlist_sort.cpp fills them.
+// Adds, finds and removes nodes of update lists. updlist_sort.cpp fills the lists.
 
 #include "core/anim/updlist/updlist_index.h"
 
@@ -91,7 +91,8 @@ static bool isOfModel(const VN_UpdNode &node)
     return node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.element >= 0;
 }
 
-// The list of a single model has few others, which mostly lie near it in their chapter.
+// The list for a single model has few others, whose indexes are mostly close, so only the range from the first to the
+// last is allocated.
 static void makeModels(const VN_UpdList *list, VN_UpdIndex *index)
 {
     int first = INT32_MAX, last = -1;

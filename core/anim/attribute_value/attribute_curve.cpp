@@ -26,7 +26,7 @@ int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
     const fcurve *fcv = at ? at.record<fcurve>() : nullptr;
 
-    // The files of hierarchies are elements of the same chapter, and hold something else.
+    // The animation files of hierarchies are elements of the same chapter, but have no fcurve as record.
     if (!fcv || at.elem->hierLevel == 0)
         return 0;
 
@@ -38,7 +38,7 @@ int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
     return 0;
 }
 
-// Files keep whether a curve acts with its relations.
+// Also switches the curve's relations, by which files store whether it is active.
 static void switchRelations(VN_ElemDict *dict, __VN_Elem *curve, int chapter, int active)
 {
     int relation, relationGroup, rule, component;

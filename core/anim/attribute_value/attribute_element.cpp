@@ -1,5 +1,5 @@
-// The attributes that all elements have, and those of the objects whose parameters are all they have: cameras, lights,
-// materials, textures, waves and the scene itself.
+// The attributes that all elements have, and those of cameras, lights, materials, textures, waves and the scene itself,
+// which have only parameters.
 
 #include <charconv>
 #include <stdlib.h>
@@ -20,7 +20,7 @@
 
 // --- every element
 
-// The digits that a text begins with
+// The number with which a text begins, else 0
 static int leadingNumber(const char *text)
 {
     int number = 0;
@@ -87,13 +87,13 @@ static int setName(const vn_AttributeAccess &at, const char *wanted)
     return (former && strcmp(former, wanted) == 0) || vn_edNameElement(at.elem, at.identity->chapter, wanted);
 }
 
-// An index chooses among the colours of a palette, which stays.
+// The index selects a colour of the present palette.
 static int recoloured(int colour, int index)
 {
     return VN_mapIndexToWireColour(index, VN_mapWireToIndexColour(colour, 0));
 }
 
-// What can't be changed so is no failure.
+// Attributes that can't be changed here aren't an error.
 int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
@@ -118,7 +118,7 @@ int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
         at.elem->dispState = value->value.pair[1];
         if (node)
             node->display = value->value.pair[1];
-        // A hidden ball has no part in its system.
+        // A hidden metaball isn't part of its system's surface.
         if (const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
             model && model->type == VN_MODELTYPE_METABALL && model->definition)
             VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);

@@ -1,4 +1,4 @@
-// The attributes that the kinds of geometry have: those of a patch, of a mesh, of a metaball.
+// The attributes of each kind of geometry, for example those of a patch, a mesh or a metaball.
 
 #include <algorithm>
 #include <cmath>
@@ -20,12 +20,12 @@ namespace
 {
 enum Change { FIXED, STORED, REBUILT };
 
-// An attribute, its member of the geometry, and what a write does
+// An attribute, the member that holds it, and what happens when it is written
 struct Row {
     int id;
     vn_Field field;
     Change change;
-    int less = 0; // what is told is that much below the member
+    int less = 0; // subtracted from the member when it is read
 };
 
 template <class Geometry>
@@ -37,7 +37,7 @@ struct GeometryAccess : vn_AttributeAccess {
 };
 } // namespace
 
-// The model's working geometry, when it is of that kind
+// The model's working geometry if it is of this type
 template <class Geometry>
 static GeometryAccess<Geometry> geometryOf(const vn_AttributeAccess &at, VN_ModelType type)
 {
@@ -62,8 +62,8 @@ static GeometryAccess<Geometry> toWrite(VN_ModelType type, const VN_ElemIdentity
     return geometryOf<Geometry>(vn_attributeToWrite(elem, index, value, true), type);
 }
 
-// A model may have its geometry several times: as it was made, for each shape, and as deformers leave it. A setting is
-// one of the model, so all get it; files don't keep the last one.
+// Changes a setting in all definitions of the model: the original, all shapes and the working copy, since it belongs to
+// the model as a whole. Files don't store the working copy.
 template <class Geometry, class Change>
 static void eachGeometry(const GeometryAccess<Geometry> &at, Change change)
 {
@@ -86,7 +86,7 @@ static int get(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
     return row ? vn_attributeGive(at, vn_fieldNumber(at.geometry, row->field, 0) - row->less) : 0;
 }
 
-// Counts have 16 bits in files.
+// Files store counts in 16 bits.
 template <class Geometry, size_t N>
 static int set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
 {
@@ -95,7 +95,7 @@ static int set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
         return 0;
 
     if (row->change == REBUILT)
-        VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // other fields may follow
+        VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // other fields may change too
     const double number = vn_attributeTake(at);
     const bool count = at.attribute->type == VN_TYP_INTEGER;
     eachGeometry(at, [&](Geometry *geometry) {
@@ -107,7 +107,7 @@ static int set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
     return 1;
 }
 
-// Opening and closing a curve or surface changes its keys or knots, too.
+// Opening or closing a curve or surface also changes its keys or knots.
 template <class Geometry>
 static int setClosed(const GeometryAccess<Geometry> &at, bool isClosed, bool inV = false)
 {
@@ -171,7 +171,7 @@ int VN_splAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
     if (at && at.id == VN_FCV_SPLINE_CLOSED)
         return setClosed(at, at.geometry->closed);
     if (at)
-        VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // keys at its ends may follow
+        VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // keys at its ends may change too
     if (!set(splineRows, at))
         return 0;
 
@@ -192,7 +192,7 @@ int VN_faceAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
         return 0;
 
     switch (at.id) {
-    case VN_FCV_FACE_HOLES: // NURBS faces count their outer contour, too
+    case VN_FCV_FACE_HOLES: // NURBS faces include their outer contour in nbHoles
         return vn_attributeGive(at, at.geometry->nbHoles - !at.geometry->isSpline);
     case VN_FCV_FACE_OF_SPLINES:
         return vn_attributeGive(at, at.geometry->isSpline);
@@ -201,7 +201,7 @@ int VN_faceAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
     }
 }
 
-// A face has no setting of its own that could change.
+// A face has no attribute that can be changed.
 int VN_faceAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     return bool(toWrite<VN_Face>(VN_MODELTYPE_FACE, elem, index, value));
@@ -325,7 +325,7 @@ int VN_srfAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
     if (!at || (at.id != VN_FCV_SURFACE_CLOSED_U && at.id != VN_FCV_SURFACE_CLOSED_V))
         return set(surfaceRows, at);
 
-    // Trims belong to the range that there is, and capped ends can't be joined.
+    // A surface with trims must keep its parameter range, and capped ends can't be joined.
     const VN_NurbsSrf &srf = *at.geometry;
     const bool inV = at.id == VN_FCV_SURFACE_CLOSED_V;
     if (srf.noTrims || (inV ? srf.vStartCap || srf.vEndCap : srf.uStartCap || srf.uEndCap))

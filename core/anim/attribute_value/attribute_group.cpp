@@ -1,4 +1,4 @@
-// Attributes of elements: the way to the accessors of their group, and what these have in common.
+// Reads, sets and compares attributes of elements by the accessors of their group, and has what these accessors share.
 
 #include "core/anim/attribute_value/attribute_group.h"
 
@@ -9,7 +9,7 @@
 
 // --- any attribute of any element
 
-// The accessors find the element, and refuse one that isn't there.
+// The accessors look the element up, and refuse if there is none.
 
 int VN_edElementAttValueGet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
@@ -34,7 +34,7 @@ static int inOrder(Number a, Number b)
     return (a > b) - (a < b);
 }
 
-// A missing text comes first, even before another one: sorts have to bear that.
+// A missing text comes first, even before another missing one, so sorts must not rely on a strict order.
 static int textsInOrder(const char *a, const char *b)
 {
     if (!a || !b)

@@ -1,4 +1,4 @@
-// The attributes of models that don't depend on the kind of their geometry.
+// The attributes of models that don't depend on the type of their geometry.
 
 #include "core/anim/attribute_value/attribute_group.h"
 #include "core/deform/envelope.h"
@@ -30,7 +30,7 @@ int VN_modelAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     if (!model)
         return 0;
 
-    // Where the model is, not where an effector is to go
+    // Reads the position itself; for an effector not that of its goal
     float placement;
     if (value->type == VN_TYP_COORD && vn_modelPlacement(model, at.id, value->value.coord.system, &placement))
         return vn_attributeGive(at, placement);
@@ -142,7 +142,8 @@ static bool hasVertex(const vn_AttributeAccess &at)
            at.identity->sub < VN_elemGetNbVertices(at.elem, at.identity->chapter, 0);
 }
 
-// The point as the point tools edit it: of a deformed model that of its own geometry, which is deformed anew then.
+// The point that the editor's point tools change. For a deformed model it is a point of the undeformed geometry, which
+// is deformed again afterwards.
 static bool findEdited(const vn_AttributeAccess &at, vn_PointRun *run, int *place)
 {
     auto *model = at.identity->chapter == VN_cid.id[VN_CHAP_MODELS] ? at.record<__VN_Model>() : nullptr;
@@ -228,7 +229,7 @@ int VN_ctrlVertxAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
 
 // --- parts of kinematic and dynamic chains
 
-// What the effector's rotation means, its father knows.
+// The settings for an effector's rotation are stored at its father.
 static const VN_InvKin *fatherOfEffector(const __VN_Model *model)
 {
     return vn_modelIsEffector(model) && model->father ? model->father->invKin : nullptr;

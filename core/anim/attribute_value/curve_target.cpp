@@ -6,9 +6,10 @@
 #include "core/anim/fcurve.h"
 #include "core/database/attdict.h"
 
-// By f-curve type. Tables of all sources enter while the program starts, so it must be there before any of them.
+// By f-curve type. Tables of all sources are added while the program starts, so this must be initialized at compile
+// time.
 static constinit vn_CurveTarget targets[VN_FCV_CUSTOM_VALUE] = {};
-static constinit int16_t inOrder[VN_FCV_CUSTOM_VALUE] = {}; // the types that have one
+static constinit int16_t inOrder[VN_FCV_CUSTOM_VALUE] = {}; // the types with a target, in the order of their rows
 static constinit int nbTargets = 0;
 
 static uint32_t sizeOf(vn_FieldType type)
@@ -24,7 +25,7 @@ static uint32_t sizeOf(vn_FieldType type)
     }
 }
 
-// Of two records with the same parameter the first counts.
+// If two records have the same parameter, the first one gets the curves.
 void vn_CurveTable::add(int type, const void *row, vn_Field field, vn_ParamForm form,
                         vn_CurveForm curve) const
 {
@@ -41,7 +42,7 @@ void vn_CurveTable::add(int type, const void *row, vn_Field field, vn_ParamForm 
     }
 }
 
-// A sort asks for each curve of the scene, and the place in the dictionary stays the same while that does.
+// Caches the places of types in the attribute dictionary, since a sort looks them up for each curve of the scene.
 static int placeOf(int fcvType)
 {
     static std::atomic<int> places[VN_FCV_CUSTOM_VALUE];

@@ -106,7 +106,7 @@ void vn_valueGive(const void *record, vn_Field field, int place, vn_ParamForm fo
     }
 }
 
-// Expressions and stored animations give every parameter a FLOAT.
+// Expressions and stored animations pass a FLOAT to every parameter.
 static bool isNumber(const VN_AttributeValue *value)
 {
     return value->type == VN_TYP_FLOAT || value->type == VN_TYP_INTEGER || value->type == VN_TYP_BOOLEAN ||

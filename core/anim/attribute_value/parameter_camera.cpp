@@ -8,7 +8,7 @@
 #include "core/model/graflist.h"
 #include "core/model/scaling.h"
 
-// What later divides
+// Smallest field of view, since the distance is computed by a division
 static constexpr float nearestToZero = 0.0001f;
 
 void vn_camFitPlane(VN_Camera *camera)
@@ -35,7 +35,7 @@ static int setAspect(VN_Camera *camera, float aspect)
     if (!std::isfinite(aspect) || aspect <= 0)
         return 1;
 
-    camera->pictureFormat = 13; // the user's own
+    camera->pictureFormat = 13; // the user's own format
     camera->customAspect = VN_fmtAspect[13] = aspect;
     VN_changeCameraAspect(camera, 13);
     return 0;

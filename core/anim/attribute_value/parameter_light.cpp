@@ -1,4 +1,4 @@
-// The parameters of lights. Not every kind of light has them all.
+// The parameters of lights. Some kinds of lights don't have all of them.
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/matter/light.h"
@@ -18,7 +18,7 @@ static constexpr vn_Param<light> params[] = {
     {VN_FCV_SELECTIVE_INCLUDE, VN_FIELD(light, include), VN_FORM_SWITCH},
 };
 
-// Lights that may have an area
+// For lights that can have an area
 static constexpr vn_Param<light> areaParams[] = {
     {VN_FCV_AREA_LIGHT, VN_FIELD(light, area), VN_FORM_SWITCH, VN_lightValidateAreaLight},
     {VN_FCV_AREA_KIND, VN_FIELD(light, areaType), VN_FORM_CHOICE, VN_validLightAreaType},
@@ -36,7 +36,7 @@ static constexpr vn_Param<light> spotParams[] = {
     {VN_FCV_SPOT_SPREAD, VN_FIELD(light, spread), VN_FORM_DEGREES},
 };
 
-// Other lights take these too, and give 0.
+// Other lights than spots can store these too, but give 0.
 static constexpr vn_Param<light> shadowParams[] = {
     {VN_FCV_SPOT_PENUMBRA, VN_FIELD(light, penumbra)},
     {VN_FCV_SHADOW_MAP_SIZE, VN_FIELD(light, mapResolution), VN_FORM_INTEGER, VN_validLightMapRes},
@@ -55,7 +55,7 @@ static VN_SunData *sunData(light *lit)
     return lit->sun;
 }
 
-// Curves write what the kind of light doesn't use as well: it may become another kind.
+// Curves also write parameters that the kind of light doesn't use, since the kind may be changed.
 static const vn_CurveRows driven(params), drivenArea(areaParams), drivenSpot(spotParams);
 static const vn_CurveRows drivenSun(sunParams, sunData);
 
@@ -117,7 +117,7 @@ int VN_lightGetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *va
     }
     if (vn_findParam(shadowParams, fcvType) && !ifSpot(lit))
         return 1;
-    if (fcvType == VN_FCV_AREA_RELATIVE && !ifSpot(lit)) // relative to an icon that only spot lights turn
+    if (fcvType == VN_FCV_AREA_RELATIVE && !ifSpot(lit)) // relative to the icon, which only spot lights turn
         return 0;
 
     return vn_paramGet(params, fcvType, lit, value) ||

@@ -1,4 +1,4 @@
-// The parameters of materials. Each write is seen in the views at once.
+// The parameters of materials. Views show each change at once.
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/matter/material.h"

@@ -1,4 +1,4 @@
-// The parameters of models and waves. Many lie in records that not every model has.
+// The parameters of models and waves. Many are in records that only some models have.
 
 #include <algorithm>
 #include <cmath>
@@ -38,7 +38,7 @@ struct Placement {
 };
 } // namespace
 
-// What the user sets moves all that hangs on the model at once, and may be given in the world.
+// For values that the user sets: they may be global, and all that hangs on the model moves at once.
 static constexpr Placement placements[] = {
     {placeParams[0], VN_modelSetScaling, VN_modelSetGlobalScaling},
     {placeParams[1], VN_modelSetRotation, VN_modelSetGlobalRotation},
@@ -66,7 +66,7 @@ static VN_Vector valueOf(const Placement &placement, const __VN_Model *model, in
     if (placement.row.type != VN_FCV_MODEL_ROTATION_X)
         return placement.row.type == VN_FCV_MODEL_SCALING_X ? model->gscl : model->gtrs;
 
-    VN_Vector angles = model->vrot; // of all that fit, those nearest to the local ones
+    VN_Vector angles = model->vrot; // of several equal solutions, the one nearest to the local angles is taken
     VN_matrixExtractXyzRotation(model->grot, &angles);
     return angles;
 }
@@ -90,10 +90,10 @@ static int setPlacement(const Placement &placement, int type, __VN_Model *model,
     VN_Vector all = valueOf(placement, model, coordSys);
     vn_axis(all, index) = placement.row.type == VN_FCV_MODEL_ROTATION_X ? vn_radians(value) : value;
 
-    const vn_OwnSubtreeOnly others; // stay where they are
+    const vn_OwnSubtreeOnly others; // the model's brothers aren't updated
     if (coordSys == QLN_COORDSYS_GLOBAL) {
         if (placement.row.type == VN_FCV_MODEL_ROTATION_X)
-            model->vrot = all; // the new local angles are those nearest to these
+            model->vrot = all; // the solution nearest to these angles becomes the local one
         placement.setGlobal(model, &all, VN_SELECT_BRANCH, 0);
     } else {
         placement.setLocal(model, &all, VN_SELECT_BRANCH, 0);
@@ -104,7 +104,8 @@ static int setPlacement(const Placement &placement, int type, __VN_Model *model,
     return 1;
 }
 
-// The effector of a chain goes where the chain can reach, so what is set is its goal. Both are told from the root.
+// An effector can only go where its chain reaches, so setting its position sets its goal. Both are relative to the
+// root.
 
 static bool isEffector(const __VN_Model *model)
 {
@@ -210,7 +211,7 @@ static constexpr vn_Param<__VN_Model> ownParams[] = {
     {VN_FCV_RENDER_EXCLUDED, VN_FIELD(__VN_Model, matteMode), VN_FORM_SWITCH},
 };
 
-// A chain, or a model that moves by itself, has a mass of its own beside that of its body.
+// The mass of a chain or a dynamic model is stored apart from that of its body.
 static constexpr vn_Param<__VN_DynaChnVars> chainParams[] = {
     {VN_FCV_ROOT_ATTACHED, VN_FIELD(__VN_DynaChnVars, posLock), VN_FORM_SWITCH},
     {VN_FCV_MODEL_MASS, VN_FIELD(__VN_DynaChnVars, mass), VN_FORM_FLOAT, vn_Fixed()},
@@ -279,7 +280,7 @@ static int setBall(int type, __VN_Model *model, const VN_AttributeValue *value)
     return vn_findParam(ballParams, type) && mayChangeBalls() && vn_paramSet(ballParams, type, ball, value);
 }
 
-// A quick stretch has twelve effects: how far each may go, then how strongly it answers.
+// A quick stretch has twelve effects. The first twelve types give their limits, the others their sensitivity.
 static int getQuickStretch(int type, __VN_Model *model, VN_AttributeValue *value)
 {
     VN_RelQSData *data = nullptr;
@@ -315,7 +316,7 @@ static bool isHeldByCurve(int type)
            type == VN_FCV_CLUSTER_WEIGHTS;
 }
 
-// The lattice is an element of its own, with the curve.
+// A lattice is an element of its own, and has the curve.
 static constexpr vn_Param<VN_Lattice> latticeParams[] = {
     {VN_FCV_NODE_LATTICE_KEYS, VN_FIELD(VN_Lattice, keyValue)},
     {VN_FCV_BRANCH_LATTICE_KEYS, VN_FIELD(VN_Lattice, keyValue)},
@@ -421,7 +422,7 @@ static __VN_Model *iconOf(wave_list_struct *wave)
 
 static const vn_CurveRows drivenIcon(iconParams, iconOf);
 
-// How high the ripple is and how wide, only the curves tell.
+// Height and width of the ripple are stored only in the curves.
 static bool isRipple(int type)
 {
     return type == VN_FCV_WAVE_DECAY || type == VN_FCV_WAVE_SPREAD;

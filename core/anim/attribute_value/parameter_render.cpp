@@ -1,4 +1,4 @@
-// The settings of renders and of the playback, as parameters of the scene.
+// The settings of renders and of playback, as parameters of the scene.
 
 #include <cmath>
 
@@ -26,7 +26,7 @@ static int32_t *frameNumber(int type)
     }
 }
 
-// The current frame stays inside the range.
+// The current frame must stay inside the range.
 static bool fits(int type, int frame)
 {
     switch (type) {
@@ -54,7 +54,7 @@ static int setFrameNumber(int type, int number)
 
 static int setFrameRate(float rate)
 {
-    if (!std::isfinite(rate) || rate <= 0) // every time would be lost
+    if (!std::isfinite(rate) || rate <= 0) // all times would become invalid
         return 0;
 
     VN_frameRate = rate;
@@ -129,7 +129,7 @@ static constexpr vn_Param<VN_RenControl> params[] = {
     {VN_FCV_TREE_STATISTICS, FIELD(treestat), VN_FORM_SWITCH},
     {VN_FCV_MEMORY_STATISTICS, FIELD(memstat), VN_FORM_SWITCH},
 
-    // What is rendered
+    // Parts of the scene that are rendered
     {VN_FCV_SCENE_AMBIENCE_RED, FIELD(ambiencr), VN_FORM_FLOAT, VN_validRenControlPosColor},
     {VN_FCV_SCENE_AMBIENCE_GREEN, FIELD(ambiencg), VN_FORM_FLOAT, VN_validRenControlPosColor},
     {VN_FCV_SCENE_AMBIENCE_BLUE, FIELD(ambiencb), VN_FORM_FLOAT, VN_validRenControlPosColor},

@@ -1,4 +1,4 @@
-// The parameters of textures. Each write is seen in the views at once.
+// The parameters of textures. Views show each change at once.
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/matter/texture2d.h"
@@ -12,7 +12,7 @@ static void effectsChanged(__VN_LclMap *texture)
     VN_texture2DSetDirty(texture);
 }
 
-// What the display defines with the picture
+// For settings that are part of the picture in the display
 static void displayChanged(__VN_LclMap *texture)
 {
     texture->glUpdate = 7;
@@ -22,7 +22,7 @@ static void displayChanged(__VN_LclMap *texture)
 static void scaleChanged(__VN_LclMap *texture)
 {
     VN_txt2dSetScale(texture);
-    displayChanged(texture); // a picture that goes all round has no end
+    displayChanged(texture); // a picture that goes all round is drawn without an end
 }
 
 static constexpr vn_Param<__VN_LclMap> texture2dParams[] = {
@@ -67,7 +67,8 @@ static constexpr vn_Param<__VN_LclMap> texture2dParams[] = {
     {VN_FCV_TEXTURE2D_FLAG, VN_FIELD(__VN_LclMap, flag544), VN_FORM_SWITCH, displayChanged},
 };
 
-// A frame changes several of them, and the views draw it once.
+// Called instead of the rows' functions when curves write. A frame may change several parameters, and the views draw
+// the texture once.
 static void animated(__VN_LclMap *texture)
 {
     VN_texture2DSetDirty(texture);
@@ -77,7 +78,8 @@ static void animated(__VN_LclMap *texture)
 
 static const vn_CurveRows driven2d(texture2dParams, animated);
 
-// The rows of the picture count from its top, these from below. So the least of them is the last row.
+// These count the rows of the picture from below, while the record counts from the top. So the lowest value is the last
+// row.
 
 static bool isCropV(int type)
 {
@@ -107,7 +109,7 @@ int VN_text2dGetParam(int fcvType, __VN_LclMap *texture, fcurve *, VN_AttributeV
     if (!texture || !isCrop(fcvType))
         return vn_paramGet(texture2dParams, fcvType, texture, value);
 
-    __VN_LclMap shown = *texture; // which only reads
+    __VN_LclMap shown = *texture; // a copy, since reading must not change the texture
     vn_txt2dOpenWindow(&shown);
     return isCropV(fcvType) ? getCropV(fcvType, &shown, value)
                             : vn_paramGet(texture2dParams, fcvType, &shown, value);

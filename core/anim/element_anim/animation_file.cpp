@@ -1,5 +1,5 @@
-// The curves of a hierarchy are saved together, in the animation file of its root. In the scene that file is an
-// element of ANIMATION with a node in the graph list; its curves name it as their root.
+// The curves of a hierarchy are saved together in the animation file of its root. In the scene, the file is an element
+// of ANIMATION with a node in the graph list, and the elements of its curves have it as root.
 
 #include "core/anim/element_anim.h"
 
@@ -30,7 +30,7 @@ static VN_ElemList *animationList(VN_ElemDict *dict)
     return &dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
 }
 
-// The file that a root element owns, or null.
+// The animation file of a root element, or null.
 static __VN_Elem *fileOf(VN_ElemDict *dict, const __VN_Elem *owner, int relid)
 {
     __VN_Elem *file = nullptr;
@@ -44,7 +44,7 @@ static __VN_Elem *fileOf(VN_ElemDict *dict, const __VN_Elem *owner, int relid)
     return file;
 }
 
-// Visits the curve elements of a file.
+// Calls visit(curve's element) for all curves of a file.
 template <class Visit>
 static void forEachMember(VN_ElemDict *dict, const __VN_Elem *file, Visit visit)
 {
@@ -61,7 +61,7 @@ static std::string textOf(const char *text)
     return text ? text : "";
 }
 
-// null: the prefix, or the name, stays
+// null: the prefix or the name stays
 static void setNames(__VN_Elem *elem, const char *prefix, const char *name)
 {
     VN_DbListNode *node = elem->listNode;
@@ -73,8 +73,8 @@ static void setNames(__VN_Elem *elem, const char *prefix, const char *name)
     vn_dbListNodeSetName(node, name ? name : textOf(node->name).c_str());
 }
 
-// Models, clusters, lattices and shapes give the file their name; others add three letters of their kind, since a
-// model may have the same name.
+// The file has the name of its owner. For other owners than models, clusters, lattices and shapes, three letters for
+// the kind follow, since a model may have the same name.
 static std::string fileName(const char *ownerName, int relid)
 {
     const bool plain = relid == VN_REL_MOD_ANIMATION || relid == VN_REL_CLU_ANIMATION ||
@@ -116,13 +116,13 @@ void VN_edChapterAnimElemChangeName(__VN_Elem *elem, int chapter, const char *ol
             setNames(curve, name, nullptr);
     });
     vn_anyCurve(dict, elem, [&](fcurve *curve) {
-        if (*curve->name) // the editor shows it, or has shown it
+        if (*curve->name) // the curve editor shows it, or did before
             VN_getFcurveDname(curve, name);
         return false;
     });
 }
 
-// What the element of a model's shapes, cluster or lattice is called after the model.
+// The name of an element for a model's shapes, cluster or lattice, which follows from the model's name.
 static std::string partName(const VN_ModelPart &part, const char *modelName)
 {
     const std::string name = textOf(modelName);
@@ -161,7 +161,7 @@ void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, 
         return;
     }
 
-    // The curves of a spot light hang on its interest.
+    // The curves of a spot light belong to the element of its interest.
     int index;
     if (__VN_Elem *interest = VN_edGetElemFromLight(lit, &index)) {
         const std::string former = textOf(interest->listNode ? interest->listNode->name : nullptr);
@@ -170,7 +170,7 @@ void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, 
     }
 }
 
-// --- coming and going
+// --- adding and removing
 
 __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimated, int *index)
 {
@@ -211,16 +211,16 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
     return file;
 }
 
-// Ends a file with its record, and its node when it still has one. Its curves are the caller's.
+// Frees a file with its record and, if it has one, its node. The caller handles the curves.
 static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int chapter, int owner, int keepIfShared)
 {
     auto *anim = static_cast<VN_HierAnim *>(file->data);
     VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], file, file->index, owner, keepIfShared, 1,
                              chapter);
-    if (file->deleteState == VN_ELEM_LIVE || !anim) // others share it
+    if (file->deleteState == VN_ELEM_LIVE || !anim) // other elements share it
         return;
 
-    // Unlinked here: deleting the node as such would dispose of the file once more.
+    // Unlinks the node here, since VN_graflistDeleteGrafnode would free the file a second time.
     VN_GrafList *list = vn_currentGrafList();
     if (__VN_GrafNode *node = list ? VN_findGlData(list, anim, VN_GRAF_ANIMATION) : nullptr) {
         VN_graflistRemoveGrafnode(list, node);
@@ -235,8 +235,8 @@ static bool hasCurve(VN_ElemDict *dict, const __VN_Elem *elem)
     return elem && vn_anyCurve(dict, elem, [](fcurve *) { return true; });
 }
 
-// Whether the file of a hierarchy still has curves to hold. Hierarchies are mostly cleared in order or backwards, so
-// the models behind `elem` and those from the root on are asked in turn.
+// Whether the hierarchy still has curves for the file. Hierarchies are mostly cleared in order or in reverse order, so
+// this checks models after `elem` and models from the root on in turn, to find a curve early.
 static bool isStillNeeded(VN_ElemDict *dict, int chapter, const __VN_Elem *owner, const __VN_Elem *elem)
 {
     if (hasCurve(dict, owner))
@@ -294,7 +294,7 @@ int VN_edDisposeAnimFile(__VN_GrafNode *node)
         VN_fcurveRemove(&fcv);
     });
 
-    // The node is the caller's: it is being deleted.
+    // The caller is deleting the node, so it isn't removed here.
     auto *anim = static_cast<VN_HierAnim *>(file->data);
     VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], file, index, -1, 0, 1);
     VN_hieranimDispose(anim);
@@ -303,7 +303,7 @@ int VN_edDisposeAnimFile(__VN_GrafNode *node)
     return 1;
 }
 
-// --- hierarchies that are joined and cut
+// --- hierarchies that are joined or cut
 
 int vn_edMergeAnimFiles(int chapter, int kept, int merged)
 {
@@ -324,7 +324,7 @@ int vn_edMergeAnimFiles(int chapter, int kept, int merged)
     return 1;
 }
 
-// Whether the curve animates a model of that hierarchy.
+// Whether the curve animates a model of the hierarchy with this root.
 static bool animatesUnder(VN_ElemDict *dict, const __VN_Elem *curve, int root)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];

@@ -1,5 +1,5 @@
-// An element takes over the animation of another one of its kind: each curve gets a counterpart, found or made, and
-// the counterpart its keys and settings.
+// Copies the animation of an element to another of the same kind. For each curve it finds or makes the corresponding
+// one, which gets the keys and settings.
 
 #include <algorithm>
 #include <string>
@@ -61,9 +61,9 @@ static fcurve *addCurve(int type, __VN_Elem *elem, int chapter, int index)
     return fcv;
 }
 
-// --- what fits the other element
+// --- checking what the other element can have
 
-// Some curves go with a relation to another object, such as a path: without it they would move nothing.
+// Some curves only work together with a relation to another object, such as a path.
 static bool hasWhatItDrives(const __VN_Elem *elem, const Curve &curve)
 {
     int relid, rule, serial;
@@ -96,7 +96,7 @@ static bool fits(const __VN_Elem *elem, int chapter, const Curve &curve)
 
 // --- copying
 
-// The shapes, clusters and lattices of two models, one by one.
+// Copies the curves of the shapes, clusters and lattices of two models, pair by pair.
 static int copyParts(VN_ElemDict *dict, const __VN_Elem *from, const __VN_Elem *to)
 {
     std::vector<VN_ModelPart> others;
@@ -116,7 +116,7 @@ static int copyParts(VN_ElemDict *dict, const __VN_Elem *from, const __VN_Elem *
     return count;
 }
 
-// Of several curves of one type the nth stands for the nth; null when there are fewer.
+// The n-th curve of the same type; null: there are fewer.
 static fcurve *counterpart(VN_ElemDict *dict, const __VN_Elem *elem, const Curve &curve, int n)
 {
     for (fcurve *candidate : curvesOf(dict, elem, curve.group, curve.relid))
@@ -169,7 +169,7 @@ void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int g
             *found[axis] = fcv;
 }
 
-// `types` curves of the relation, whose types follow each other.
+// Copies `types` curves of the relation, whose types are consecutive.
 static void copyRelation(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid, int types)
 {
     VN_ElemDict *dict = vn_currentDict();

@@ -1,5 +1,5 @@
-// A curve does not hang on the record it animates: it is an element of its own in ANIMATION, which the animated
-// element reaches by the relation of the parameter.
+// Curves of elements. A curve doesn't belong to the record that it animates: it is an element of ANIMATION, to which
+// the animated element has a relation with the parameter's id.
 
 #include "core/anim/element_anim.h"
 
@@ -87,7 +87,7 @@ static bool hasCurve(VN_ElemDict *dict, const __VN_Elem *elem)
         [](__VN_Elem *, const VN_ARelation &rel, int group) { return vn_animatesElement(rel.id, group); });
 }
 
-// A camera or spot light has its curves at the element of its interest, beside those of the interest itself.
+// A camera or spot light has its curves at the element of its interest, together with those of the interest itself.
 static bool hasCurveOfItsOwn(VN_ElemDict *dict, __VN_Elem *elem)
 {
     const VN_GrafType type = elem->grafNode ? elem->grafNode->type : VN_GRAF_ANY;
@@ -119,7 +119,7 @@ int VN_edIsElementAnimated(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int 
     if (!related || chapter != VN_cid.id[VN_CHAP_MODELS])
         return 0;
 
-    // The models below it, and the trees of its later brothers
+    // Also checks the models below and, with their trees, later brothers
     for (auto *top = static_cast<__VN_Model *>(elem->data); top; top = top->brother)
         for (__VN_Model *model = top; model; model = VN_modelNextSon(top, model)) {
             const __VN_Elem *other = VN_edGetElemFromModel(model, nullptr);
@@ -144,9 +144,9 @@ int vn_edIsAnimRootElemSelected(VN_ElemDict *dict)
     return 0;
 }
 
-// --- entering
+// --- adding
 
-// Saved, a curve goes by the names of its element and of the parameter.
+// The curve's element has the name of the parameter, and the name of the animated element as prefix.
 static VN_DbListNode *newListNode(const __VN_Elem *elem, const fcurve *fcv)
 {
     VN_DbListNode *node = VN_dbListNodeAllocate();
@@ -202,9 +202,10 @@ void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv)
         VN_edFcvAdd(fcv, VN_elemdictGetElem(dict, chapter, index), chapter, index);
 }
 
-// --- leaving
+// --- removing
 
-// What another element uses too only loses its relation with this one, and is saved with that other from now on.
+// A curve that another element uses too only loses its relation with this one, and belongs to the other element's file
+// from now on.
 static void moveToUser(VN_ElemDict *dict, __VN_Elem *curve)
 {
     curve->hierRoot = -1;
@@ -220,8 +221,7 @@ static void moveToUser(VN_ElemDict *dict, __VN_Elem *curve)
     }
 }
 
-// Takes the curve elements that are chosen from the one that stands for `data`. choose(curve, relation id, group).
-// Returns the curves that no other element uses
+// Removes the curves for which choose(curve, relation id, group) is true. Returns those that no other element uses
 template <class Choose>
 static std::vector<fcurve *> disposeCurves(__VN_Elem *elem, int chapter, Choose choose)
 {
@@ -254,7 +254,7 @@ static std::vector<fcurve *> disposeCurves(__VN_Elem *elem, int chapter, Choose 
     return unused;
 }
 
-// Cameras and spots have two elements, one for where they look. That of the scene itself has no data.
+// Cameras and spot lights have two elements, the second one for the interest. The element of the scene has no data.
 static std::vector<__VN_Elem *> elementsOf(void *data, int chapter)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -358,7 +358,7 @@ void vn_edRemoveSwitches(__VN_Elem *elem, int chapter)
 
 void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fcvType, int match)
 {
-    int run = 0; // curves of the type that follow each other
+    int run = 0; // number of consecutive curves of the type
     bool done = false;
     disposeCurves(data, chapter, [&](const fcurve *fcv, int curveRelid, int relGroup) {
         if (relGroup != group || curveRelid != relid || !fcv || done)

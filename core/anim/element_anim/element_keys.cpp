@@ -1,4 +1,4 @@
-// Which keys an element has around a frame: for stepping from key to key, and for the colour of keyed objects.
+// Finds the keys of an element around a frame, for stepping from key to key and for the colour of objects with keys.
 
 #include "core/anim/element_anim.h"
 
@@ -13,7 +13,7 @@
 #include "core/database/settings.h"
 #include "core/model/current_scene.h"
 
-// Curves take part by the table of the dope sheet, or by the f-curve type table.
+// Whether a curve is included: the dope sheet and the f-curve type table each have a flag for its type.
 static bool takesPart(const fcurve *fcv, bool byDopeSheet)
 {
     if (!byDopeSheet)
@@ -23,8 +23,9 @@ static bool takesPart(const fcurve *fcv, bool byDopeSheet)
 
 // --- the next key
 
-// A key on the far side of the current frame, found by starting again at the other end of the range, gives way to one
-// that lies ahead. Ahead is up when going forward; `best` is the current frame or out of the range while there is none.
+// Returns the better of two keys. A key that lies ahead is better than one behind the current frame, which was found by
+// continuing at the other end of the range. Ahead means later when going forward. If `best` is the current frame or
+// outside of the range, there is no key yet.
 static int betterKey(int best, int key, int now, int sign, int rangeEnd)
 {
     const auto ahead = [&](int frame) { return sign * (frame - now) > 0; };

@@ -1,4 +1,4 @@
-// Elements lose their curves, and with them what only the curves kept alive.
+// Removes the curves of elements, and relations that are of no use without them.
 
 #include <initializer_list>
 
@@ -121,7 +121,7 @@ struct Reset {
             removeSwitches();
         for (int group = 0; group < elem->forward.nbGroups; ++group)
             for (int place = 0; place < elem->forward.groups[group].nbRels;)
-                if (!removeCurve(group, place)) // the next one comes to the same place
+                if (!removeCurve(group, place)) // after a removal, the next curve is at the same place
                     ++place;
         if (!disposes)
             return;
@@ -140,7 +140,7 @@ struct Reset {
     }
 
   private:
-    // Null: the relation is another's, or the type is switched off
+    // Null: the relation doesn't lead to a curve, or its type is switched off
     fcurve *curveOf(const VN_ARelation &rel) const
     {
         const int animation = VN_cid.id[VN_CHAP_ANIMATION];
@@ -151,10 +151,10 @@ struct Reset {
         return curve && VN_attdictGetFcurveFlag(&VN_ATD, curve->type) ? curve : nullptr;
     }
 
-    // What tells when a curve acts would stay in the scene, as nobody's.
+    // Removes the curves that switch the animation, which would otherwise stay in the scene without an owner.
     void removeSwitches()
     {
-        std::vector<VN_ARelation *> switched; // the rows change meanwhile
+        std::vector<VN_ARelation *> switched; // collected first, since removing a switch changes the relations
         for (VN_ARelation &rel : vn_relations(elem->forward))
             if (rel.fcvElem >= 0 && curveOf(rel))
                 switched.push_back(&rel);
@@ -180,13 +180,13 @@ struct Reset {
         if (rule > 1 && !(relid >= VN_REL_NODE_CURVE_FITTING && relid <= VN_REL_QUICK_STRETCH))
             dropRelationWithoutCurves(group, relid);
         note(relid);
-        if (disposes && holder->deleteState != VN_ELEM_LIVE) // else another element uses it too
+        if (disposes && holder->deleteState != VN_ELEM_LIVE) // else another element uses the curve
             VN_fcurveRemove(&curve);
 
         return elem->forward.groups[group].nbRels < before;
     }
 
-    // Relations to a path, for example, are nothing without their curves.
+    // Removes relations that are of no use without their curves, such as those to a path.
     void dropRelationWithoutCurves(int group, int relid)
     {
         const VN_RelList &list = elem->forward.groups[group];
@@ -232,7 +232,7 @@ struct Reset {
     }
 };
 
-// The elements that hold a model's deformations, by their relations
+// The elements with a model's deformations, and the relations to them
 constexpr struct {
     VN_ChapKind chapter;
     int relation;
@@ -270,7 +270,7 @@ int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int
         if (VN_glbAnim.highlightKey)
             VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
         else
-            VN_fcvTableSet(1); // as that leaves the types, without a look at all nodes for each of thousands
+            VN_fcvTableSet(1); // the same state of the types, but without a loop over all nodes
     }
 
     return count + reset.count;
@@ -306,13 +306,13 @@ void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
                 resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove, true);
             disposeDeformation(static_cast<__VN_Model *>(elem->data), i);
         }
-    VN_fcvTableSet(1); // also what no entry of "Reset" takes alone
+    VN_fcvTableSet(1); // includes types that no single entry of "Reset" removes
     resetElement(dict, elem, chapter, index, remove, true);
 }
 
 // ---- By kind
 
-// Every model that is freed comes here, also the thousands without an element: nothing is searched.
+// Called for every model that is freed, even if thousands have no element, so it must not search for the element.
 void VN_modelResetAll(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();

@@ -23,11 +23,11 @@ void vn_eachCurveOfValues(const custom_value_struct *first, const vn_CurveWork &
 
 void vn_eachCurveOfShader(__VN_UDF *shader, const vn_CurveWork &work)
 {
-    if (shader->valuesText && VN_shaderGetDialog(shader->shader)) // until somebody wants them as a list
+    if (shader->valuesText && VN_shaderGetDialog(shader->shader)) // a text until the values are needed as a list
         vn_udfParseValues(shader);
     vn_shaderSaveHistoryKeys(shader);
     vn_eachCurveOfValues(shader->values, work);
-    if (shader->valuesText) // it isn't installed here
+    if (shader->valuesText) // the shader isn't installed here
         VN_strSet(&shader->valuesText, vn_textWithCurves(shader->valuesText, work).c_str());
 }
 

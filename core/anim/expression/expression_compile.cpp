@@ -1,4 +1,4 @@
-// Trees become programs.
+// Compiles trees into programs.
 
 #include <algorithm>
 
@@ -14,7 +14,8 @@ static bool isOneOf(int type, int first)
     return type >= first && type <= first + 2;
 }
 
-// Where a camera, or light, is named by one of its parameters, this says whether it or its interest is meant.
+// The element of an argument. If a camera or light is given by one of its parameters, this decides whether it or its
+// interest is meant.
 static vn_ExpElement elementOf(const expr_node *node)
 {
     vn_ExpElement element = {};
@@ -59,12 +60,12 @@ class Compiler
         value(node);
         add(VN_EXPRSTEP_END, 0);
         addVariables();
-        program.stack.resize(deepest + 1); // none lies in the first place
+        program.stack.resize(deepest + 1); // the first place isn't used
         return std::move(program);
     }
 
   private:
-    // --- steps. Each but those that go elsewhere leaves one value more, or one for those that it takes.
+    // --- steps. Except for jumps, each step removes the values that it uses from the stack and adds one.
 
     vn_ExprInstruction &add(vn_ExprStep step, int change)
     {
@@ -115,7 +116,7 @@ class Compiler
             program.steps[skip].place = int(program.steps.size());
     }
 
-    // An error is for the frame to tell.
+    // An operation with an error isn't folded, so that each frame reports it.
     bool foldConstants(int type, size_t start)
     {
         std::vector<vn_ExprInstruction> &steps = program.steps;
@@ -181,13 +182,14 @@ class Compiler
             return call(*item.data.call);
         case VN_EXPNOP_VARIABLE:
             return variable(item.data.text);
-        default: // the degrees of freedom of input devices have values only while they run, as elements
+        default: // degrees of freedom of input devices only have values while they run, as elements
             return constant(vn_exprFloat(0));
         }
     }
 
-    // The seed with the leaf's number counts, and its range, where those of the variables come first: so scenes keep the
-    // values that they were made with.
+    // A seeded value takes seed and range from the leaf with its index in a list that begins with the variables. Since
+    // indexes are counted separately in each text, this may be another leaf. It stays like this so that existing scenes
+    // keep their values.
     void random(const VN_ExpRandFctNode &leaf)
     {
         std::vector<const VN_ExpRandFctNode *> all;
@@ -206,7 +208,7 @@ class Compiler
             add(VN_EXPRSTEP_RANDOM, 1).random = &leaf;
     }
 
-    // The scene's are those of the process.
+    // The element of a scene has no record, since its parameters belong to the process.
     static bool hasParameters(const __VN_Elem *elem, int chapter)
     {
         return elem && (elem->data || chapter == VN_cid.id[VN_CHAP_SCENES]);
@@ -291,7 +293,7 @@ class Compiler
         add(VN_EXPRSTEP_VARIABLE, 1);
     }
 
-    // Their steps find the stack at any height that the formula has had.
+    // Adds the steps of the variables. They may be called with any depth of the stack that the formula reaches.
     void addVariables()
     {
         inVariable = true;

@@ -1,4 +1,4 @@
-// What expressions drive, and how others come to be driven alike
+// Finds the expressions that drive an element, and copies them to others
 
 #include <stdlib.h>
 #include <string.h>
@@ -23,7 +23,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// Of the relations to the expressions that drive it: visit(relation, data)
+// Calls visit(relation, data) for the relations to expressions that drive the element
 template <class Visit>
 static void eachDriven(const __VN_Elem *elem, Visit visit)
 {
@@ -77,7 +77,7 @@ int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char **
 
 // --- copying
 
-// The same formula with another element as its target
+// Parses the formula again with another element as its target
 static VN_Expression *retarget(const VN_Expression *expression, const __VN_Elem *target, int chapter)
 {
     const std::string text = vn_expElementReference(chapter, target) + "." +
@@ -115,11 +115,11 @@ static bool isDriven(const __VN_Elem *elem, const VN_ExpArgNode &arg)
     return driven;
 }
 
-// False: it would have closed a circle, and is gone.
+// Returns false and removes the expression if it would close a cycle.
 static bool install(VN_ElemDict *dict, VN_Expression *expression, int chapter, int index)
 {
     VN_elemdictResetCurrFlag(VN_elemdictGetElem(dict, chapter, index),
-                             VN_REL_EXPRESSION_LINK); // behind the others
+                             VN_REL_EXPRESSION_LINK); // adds it behind the others
     const VN_ARelation *rel = VN_edElementSetExpression(expression, nullptr, -1);
     if (!rel || !vn_elemdictClosesCycle(&VN_RD, dict, VN_elemdictGetElem(dict, chapter, index)))
         return true;
@@ -137,7 +137,7 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
     eachDriven(source,
                [&](const VN_ARelation &rel, const VN_ExprRelData &) { expressions.push_back(rel.elem); });
 
-    std::vector<VN_Expression *> copies; // several may add to the same parameter
+    std::vector<VN_Expression *> copies; // collected first, since several may add to the same parameter
     for (const int index : expressions) {
         const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], index);
         auto *original = elem ? static_cast<VN_Expression *>(elem->data) : nullptr;

@@ -27,7 +27,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 
-// Types come in threes for x, y and z.
+// Each group has three consecutive types for x, y and z.
 static bool hasScope(int fcvType)
 {
     return (fcvType >= VN_FCV_MODEL_SCALING_X && fcvType <= VN_FCV_MODEL_ROTATION_Z) ||
@@ -112,7 +112,7 @@ static int typeOf(std::string_view name)
     return VN_attdictGetFcurveFromName(&VN_ATD, std::string(name.substr(0, name.find('_'))).c_str());
 }
 
-// Such a name may also be that of another parameter; then "CUS" stands before it.
+// Whether the name could also mean another parameter; then "CUS" is put before it.
 static bool needsMark(std::string_view name)
 {
     return typeOf(name) >= 0 || name.starts_with("CUS");
@@ -180,7 +180,7 @@ class ParameterReader
         return true;
     }
 
-    // A camera, or light, has its curves where its interest stands.
+    // The curves of a camera or light belong to the element of its interest.
     int headOfPair(int index) const
     {
         const int relation = kind == VN_CHAP_CAMERAS  ? VN_REL_CAMERA_PAIR
@@ -230,7 +230,7 @@ class ParameterReader
         return refuse("Unknown parameter", token.name);
     }
 
-    // Null while elements aren't looked up, and for other chapters
+    // Null if elements aren't looked up, and for other chapters
     __VN_Model *model() const
     {
         const __VN_Elem *elem = kind == VN_CHAP_MODELS && arg->elemIndex >= 0
@@ -254,7 +254,7 @@ class ParameterReader
         }
     }
 
-    // "name_cluster", and "name_cluster_2" for a weight
+    // Reads "name_cluster", or "name_cluster_2" for a weight
     bool readCluster()
     {
         const char *const wrong = "Information doesn't match the type of cluster parameter.";
@@ -293,7 +293,7 @@ class ParameterReader
                refuse("No shape exists for this model.", token.name);
     }
 
-    // "name_2"
+    // Reads "name_2"
     bool readShape()
     {
         const __VN_Model *owner = model();

@@ -1,4 +1,4 @@
-// Programs run, for one value or in each frame of a scene.
+// Runs programs, for a single value or in each frame of a scene.
 
 #include <limits.h>
 #include <math.h>
@@ -50,7 +50,7 @@ const char *VN_exprGetErrorMsg(VN_exprErrors error)
 
 // --- random values
 
-// The same on every machine, so that a seed gives a scene the same values for ever.
+// The same on every machine, so that a seed always gives a scene the same values.
 static constexpr uint32_t factor = 1103515245, increment = 12345;
 
 static float randomValue(const VN_ExpRandFctNode &leaf, uint32_t state)
@@ -66,7 +66,8 @@ static float nextRandom(const VN_ExpRandFctNode &leaf)
     return randomValue(leaf, state);
 }
 
-// The value that many steps behind the seed, by the steps for each power of two: frames are asked for in any order.
+// Computes the value that is `steps` after the seed, from the steps for each power of two, since frames are evaluated
+// in any order.
 static float seededRandom(const VN_ExpRandFctNode &leaf, uint32_t steps)
 {
     uint32_t state = uint32_t(leaf.seed), a = factor, b = increment;
@@ -120,7 +121,7 @@ static bool compareTexts(int type, const char *a, const char *b)
     return compare(type, a && b ? strcmp(a, b) : int(!b) - int(!a), 0);
 }
 
-// ALL is like every other value.
+// ALL equals every other value.
 static bool compareEnumerated(int type, const int32_t a[2], const int32_t b[2])
 {
     const auto isAll = [](const int32_t pair[2]) { return pair[0] == -1 && pair[1] == -1; };
@@ -139,7 +140,7 @@ static float divide(int type, float a, float b, VN_exprErrors *error)
     if (type == VN_EXPNODE_DIV)
         return a / b;
     return whole == -1 ? 0.0f
-                       : float(VN_getAttrValInInt(&dividend) % whole); // the least number has no opposite
+                       : float(VN_getAttrValInInt(&dividend) % whole); // % would overflow for the smallest number
 }
 
 static float calculate(int type, float a, float b, VN_exprErrors *error)
@@ -158,7 +159,7 @@ static float calculate(int type, float a, float b, VN_exprErrors *error)
         return a != 0 && b != 0;
     case VN_EXPNODE_OR:
         return a != 0 || b != 0;
-    case VN_EXPNODE_LIKE: // is for texts
+    case VN_EXPNODE_LIKE: // only for texts
         return a;
     default:
         return compare(type, a, b);
@@ -205,7 +206,7 @@ float vn_exprAssigned(int type, float former, float value, VN_exprErrors *error)
     return 0;
 }
 
-// Texts can't be given to a parameter.
+// A text can't be assigned to a parameter.
 static VN_AttributeValue setParameter(const vn_Parameter &parameter, int type, const VN_AttributeValue &value,
                                       VN_exprErrors *error)
 {
@@ -216,7 +217,7 @@ static VN_AttributeValue setParameter(const vn_Parameter &parameter, int type, c
     if (type != VN_EXPNODE_ASSIGN)
         vn_parameterGet(parameter, &former);
     const VN_AttributeValue result = vn_exprFloat(
-        vn_exprAssigned(type, number(former), number(value), error) + 0.0f); // so that nobody reads "-0.0000"
+        vn_exprAssigned(type, number(former), number(value), error) + 0.0f); // turns -0 into 0, for messages
     VN_AttributeValue given = result;
     vn_parameterSet(parameter, &given);
     return result;
@@ -232,7 +233,7 @@ VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &momen
 {
     const vn_ExprInstruction *const steps = program->steps.data();
     const vn_ExprInstruction *step = steps, *formula = nullptr;
-    VN_AttributeValue *top = program->stack.data(); // its first place stays free
+    VN_AttributeValue *top = program->stack.data(); // its first place isn't used
     for (;; ++step)
         switch (step->step) {
         case VN_EXPRSTEP_CONSTANT:
@@ -302,7 +303,7 @@ VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &momen
         case VN_EXPRSTEP_RETURN:
             step = formula;
             break;
-        // The last steps: what is set may have the scene sorted, which makes its programs anew.
+        // These return at once: setting a value may sort the scene, which makes its programs anew.
         case VN_EXPRSTEP_SET_PARAMETER:
             return setParameter(vn_Parameter(program->parameters[step->place]), step->type,
                                 VN_AttributeValue(*top), error);
@@ -325,7 +326,7 @@ void VN_expressionEvaluate(VN_Expression *expression, VN_ExprRelData *data, int 
     *value = VN_getAttrValInFloat(&result);
 }
 
-// The first input is the expression, the others are what it reads.
+// The first input of the node is the expression, the others are what it reads.
 void vn_exprBindNode(VN_UpdNode *node)
 {
     const VN_UpdElem *first = node->nbInputs > 0 ? node->inputs : nullptr;
@@ -362,7 +363,7 @@ void VN_animExpressionEvaluate(VN_UpdNode *node, float time)
 {
     auto *data = static_cast<VN_ExprRelData *>(node->data);
     const bool isThere =
-        node->object || node->chapter == VN_cid.id[VN_CHAP_SCENES]; // settings have no object
+        node->object || node->chapter == VN_cid.id[VN_CHAP_SCENES]; // settings of the scene have no record
     if (!isThere || !data || !data->program || !vn_inputIsOn(node->inputs[0], time))
         return;
 

@@ -102,7 +102,7 @@ static float noise(const vn_ExpCall &call)
 
 // --- over the frames
 
-// From one value to another between two frames, of which the first is earlier
+// Interpolates between two values at two frames, the first of which is earlier
 static float interpolate(int interpolation, int start, int end, float from, float to)
 {
     const float frame = vn_shownFrame();
@@ -115,7 +115,7 @@ static float interpolate(int interpolation, int start, int end, float from, floa
     return float(from * (a - b + 1) + to * (b - a));
 }
 
-// The sine at the current frame of a wave that begins at frame 0
+// The sine at a frame of a wave that begins at frame 0
 static float waveAt(float frame, float period)
 {
     return period == 0 ? 0.0f : std::sin(float(std::fmod(frame, period) * 6.283185307179586 / period));
@@ -173,7 +173,8 @@ static float atFrame(const vn_ExpCall &call)
     if (!fcv)
         return 0.0f;
 
-    // What goes along with the frames, some earlier or backwards, does so between them, too.
+    // An argument that moves with the frame, also with an offset or backwards, keeps its fraction if the scene is
+    // evaluated between frames.
     const float frame = call.number(0);
     const auto isWhole = [](float number) { return std::fabs(std::remainder(number, 1.0f)) < 0.01f; };
     if (VN_framePart != 0 && (isWhole(frame - VN_framePart) || isWhole(frame + VN_framePart)))

@@ -1,4 +1,4 @@
-// Expressions enter the current scene as elements, and leave it with what they drive or read.
+// Adds expressions to the current scene as elements, and removes them with the elements that they drive or read.
 
 #include <stdlib.h>
 #include <string.h>
@@ -23,10 +23,10 @@
 int vn_exprRelationGroup(int fcvType)
 {
     switch (fcvType) {
-    case 0: // the element itself: where it stands
+    case 0: // the element without a parameter: its position
         return VN_RELGR_TRANSFO;
     case VN_FCV_SHAPE_INTERPOLATION:
-    case VN_FCV_SHAPE_WEIGHTS: // their curves hang on an element of their own, which the geometry waits for
+    case VN_FCV_SHAPE_WEIGHTS: // the geometry depends on the element that has their curves
         return VN_RELGR_GEOM;
     case VN_FCV_CUSTOM_VALUE:
         return VN_attdictGetGroupCustomFcurve();
@@ -42,7 +42,7 @@ static int chapterOf(VN_ChapKind kind)
     return VN_cid.id[kind];
 }
 
-// All expressions of a scene are in one file, which an element of its own stands for.
+// All expressions of a scene are saved in one file, which has an element of its own.
 static int addElement(VN_ElemDict *dict, VN_Expression *expression, const char *name)
 {
     const int chapter = chapterOf(VN_CHAP_EXPRESSIONS);
@@ -86,16 +86,16 @@ int VN_edDisposeExpression(int index)
     if (elem->data) {
         freeExpression(elem);
         vn_elemdictFreeElement(dict, chapter, index);
-    } else { // its file can't be read here: an undo needs the element itself
+    } else { // its file couldn't be read, so undo needs the element itself
         VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 0);
     }
 
     VN_ElemList *list = &dict->chapters[chapter];
     for (int i = 0; i < list->nbElems; ++i)
-        if (list->elems[i]->deleteState == VN_ELEM_DELETED) // an undo may need it
+        if (list->elems[i]->deleteState == VN_ELEM_DELETED) // undo may need it
             return 1;
     for (__VN_Elem *elem : vn_liveElements(list))
-        if ((elem->data && elem->hierLevel > 0) || elem->standIn) // others may have their file
+        if ((elem->data && elem->hierLevel > 0) || elem->standIn) // others may still belong to the file
             return 1;
     VN_elemlistDisposeElements(list, 0);
     return 1;
@@ -105,7 +105,7 @@ int VN_edDisposeExpression(int index)
 
 namespace
 {
-// From the target to the expression and to all that it reads
+// Adds the relations from the target to the expression and to all that it reads
 class Link
 {
   public:
@@ -168,7 +168,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     }
     free(checked);
 
-    // The numbers tell, in files, which relation is meant.
+    // Files tell by these numbers which relation is meant.
     Link link(dict, target);
     link.addExpression(index, vn_exprInitRelData(expression, 0));
     int count = target->argNumber = 0;
@@ -180,14 +180,14 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
         link.addArgument(target);
     if (!isBack && target->chapter == chapterOf(VN_CHAP_MODELS) &&
         vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
-        vn_invKinTakeAlong(static_cast<__VN_Model *>(driven->data)); // held chains below go where it goes
+        vn_invKinTakeAlong(static_cast<__VN_Model *>(driven->data)); // held chains below the target move with it
     return link.found();
 }
 
 static constexpr int groups[] = {VN_RELGR_PARAM, VN_RELGR_TRANSFO, VN_RELGR_GEOM, VN_RELGR_RENDER,
                                  VN_RELGR_OTHER};
 
-// Of the relations that one expression has, the first leads to its own element.
+// The first of an expression's relations leads to its own element.
 bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int index, int serial)
 {
     VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, 1);

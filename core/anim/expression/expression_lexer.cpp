@@ -32,7 +32,7 @@ bool vn_expIsWordCharacter(char c)
     return isLetter(c) || isDigit(c) || c == '_';
 }
 
-// Names of elements may hold letters of any language, in UTF-8.
+// Names of elements may contain letters of any language in UTF-8.
 static bool isNameCharacter(char c)
 {
     return vn_expIsWordCharacter(c) || (c & 0x80);
@@ -63,7 +63,7 @@ static bool isReal(std::string_view text)
     return whole + fraction > 0 && (text.empty() || exponent);
 }
 
-// Too large ones are the largest.
+// Numbers that are too large become the largest number.
 static int wholeNumber(std::string_view text)
 {
     int number = INT_MAX;
@@ -76,7 +76,7 @@ static float realNumber(std::string_view text)
     return std::min(vn_textToFloat(std::string(text).c_str()), FLT_MAX);
 }
 
-// An element and its parameter: everything up to the last dot, and the word behind it.
+// The length of an element with its parameter: everything up to the last dot, and the word behind it.
 static size_t parameterLength(std::string_view text)
 {
     if (text.empty() || text[0] == '-')
@@ -117,7 +117,7 @@ static void readParameter(vn_ExpToken *token)
         token->element.remove_suffix(2);
 }
 
-// The resource file's names for values and relations come before those of the user.
+// Names of values and relations in the resource files come before those of the user.
 static void readName(vn_ExpToken *token)
 {
     const std::string name(token->text);
@@ -215,7 +215,7 @@ vn_ExpToken vn_ExpLexer::cut(const vn_ExpToken &token, size_t length)
 
 vn_ExpToken vn_ExpLexer::taken(vn_ExpToken token)
 {
-    // A formula may come out of a damaged file.
+    // Formulas may come from damaged files.
     if (token.text.size() > longestToken) {
         vn_printMessage(VN_SEVERITY_WARNING, "Input string too long, limit %d", int(longestToken) + 1);
         token.kind = VN_EXPTOKEN_SYMBOL;

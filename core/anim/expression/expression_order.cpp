@@ -1,4 +1,5 @@
-// Expressions of one element, such as a wheel that rolls by how far it is driven: each comes after those that it reads.
+// Sorts the expressions of one element, for example of a wheel whose rotation depends on its position: each comes after
+// those that it reads.
 
 #include "core/anim/expression/expression_update.h"
 
@@ -36,7 +37,8 @@ class Order
         bool placed = false;
     };
 
-    // Where they read each other in a circle, the order of the relations stays.
+    // Places an expression after those that it reads. If they read each other in a cycle, they keep the order of the
+    // relations.
     void place(Run &run)
     {
         if (run.placed)
@@ -45,7 +47,8 @@ class Order
         for (Run &other : runs)
             if (!other.placed && reads(run, other))
                 place(other);
-        // Who is set along one axis of the world is where his father and his own motion bring him along the others.
+        // An expression that sets one axis in the world keeps the others, which depend on the father and on the
+        // element's own animation.
         order.push_back({run.first, drives(run, isPlace) || readsOwn(run, isPlace),
                          drives(run, isTurn) || readsOwn(run, isTurn)});
     }
@@ -65,7 +68,7 @@ class Order
                });
     }
 
-    // In the world, which all that moves the element changes
+    // A value in the world, which changes with everything that moves the element
     static bool isPlace(const VN_ExprRelData &data) { return data.fcvType == 0 || data.access.first == 1; }
 
     static bool isTurn(const VN_ExprRelData &data)
@@ -73,7 +76,7 @@ class Order
         return data.fcvType >= VN_FCV_MODEL_ROTATION_X && data.fcvType <= VN_FCV_MODEL_ROTATION_Z;
     }
 
-    // A parameter of the element itself for which this holds
+    // Whether it reads a parameter of the element itself for which holds(data) is true
     template <class Holds>
     bool readsOwn(const Run &run, Holds holds) const
     {

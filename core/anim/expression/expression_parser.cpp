@@ -1,4 +1,4 @@
-// Formulas become trees: operators by their precedence, all of them from the left, and signs before any other.
+// Parses formulas into trees. Operators are grouped by precedence and from the left; signs bind tightest.
 
 #include "core/anim/expression_parse.h"
 
@@ -27,13 +27,13 @@ namespace
 class Parser
 {
   public:
-    // The variables that the formula may use; null: it is one itself.
+    // variables: those that the formula may use; null: it is the formula of a variable itself.
     Parser(const char *formula, const VN_ExpVarDef *variables, int nbVariables, vn_ExpNames *elementNames)
         : lexer(formula), token(lexer.next()), vars(variables), nbVars(nbVariables), names(elementNames)
     {
     }
 
-    // Null: fault() tells why.
+    // Null: fault() has the reason.
     vn_ExpTree variable() { return whole(operand(0)); }
 
     vn_ExpTree statement()
@@ -55,7 +55,7 @@ class Parser
     const vn_ExpFault &fault() const { return failure; }
 
   private:
-    // The first message counts.
+    // Only the first message is kept.
     vn_ExpTree refuse(const char *message, std::string_view place)
     {
         if (!failure.message)
@@ -83,7 +83,7 @@ class Parser
         return tree && token.kind != VN_EXPTOKEN_END ? syntaxError() : std::move(tree);
     }
 
-    // An operand with all operators behind it that bind tighter than `precedence`
+    // Parses an operand with all following operators that bind tighter than `precedence`
     vn_ExpTree operand(int precedence)
     {
         vn_ExpTree tree = deeper(&Parser::prefixed);
@@ -117,7 +117,8 @@ class Parser
                      vn_expNewNode(minus ? VN_EXPNODE_NEG : VN_EXPNODE_NOT, std::move(tree), nullptr));
     }
 
-    // What reads a tree calls itself at each of its levels, and so does this parser at each parenthesis.
+    // Limits the depth, since functions that walk a tree are recursive at each level, and this parser at each
+    // parenthesis.
     vn_ExpTree deeper(vn_ExpTree (Parser::*read)())
     {
         if (++depth > vn_expDeepest)
@@ -133,7 +134,7 @@ class Parser
         return height > vn_expDeepest ? refuse("yacc stack overflow", token.text) : std::move(tree);
     }
 
-    // A number takes the sign itself.
+    // Applies the sign to a number itself.
     static bool negate(expr_node *node)
     {
         const int kind = node->type == VN_EXPNODE_LEAF ? node->leaf->kind : -1;
@@ -153,7 +154,7 @@ class Parser
                    : (VN_queryMode && element == "this") || vn_expFindElement(VN_cid.id[kind], element) >= 0;
     }
 
-    // "ball.etrnx-wheel.etrnx" and "5-ball.etrnx" are differences, unless an element has such a name.
+    // "ball.etrnx-wheel.etrnx" and "5-ball.etrnx" are differences, unless an element has this name.
     void cutDifference(VN_ChapKind kind)
     {
         if (token.kind != VN_EXPTOKEN_PARAMETER || !names->validate || exists(kind, token))
@@ -227,7 +228,7 @@ class Parser
         return tree;
     }
 
-    // An element may have its kind before it: "CAM main.fov". Alone, that word is a value.
+    // The kind of an element may stand before it: "CAM main.fov". Without an element, this word is an enumerated value.
     vn_ExpTree parameter(vn_ExpPlace place)
     {
         VN_ChapKind kind = VN_CHAP_MODELS;
@@ -272,7 +273,7 @@ class Parser
                    : nullptr;
     }
 
-    // "randBool( 7 )", "RAND( , 0.0 , 1.5 )"
+    // Parses "randBool( 7 )" or "RAND( , 0.0 , 1.5 )"
     bool random(int kind, VN_ExpRandFctNode *value)
     {
         *value = {kind, nbRandom++, -1, kind == VN_EXPRANDOM_UNIT, 0, 1};
@@ -367,18 +368,18 @@ class Parser
     }
 
     vn_ExpLexer lexer;
-    vn_ExpToken token; // the next one
+    vn_ExpToken token; // the next token
     const VN_ExpVarDef *const vars;
     const int nbVars;
     vn_ExpNames *const names;
     vn_ExpFault failure;
     int depth = 0;
-    int height = 0; // of the tree that was made last
+    int height = 0; // height of the tree that was made last
     int nbRandom = 0, nbOpenCalls = 0;
 };
 } // namespace
 
-// The place in the text that is wrong, or null.
+// Returns the place of the fault in the text, or null.
 static const char *parseVariable(const VN_ExpVarDef &var, vn_ExpNames *names, vn_ExpTree *tree)
 {
     // The body of an expression in a file ends with the word "return".
@@ -395,7 +396,7 @@ static const char *parseVariable(const VN_ExpVarDef &var, vn_ExpNames *names, vn
     return parser.fault().place.data();
 }
 
-// Fills the expression as far as the texts are right, and tells as VN_validCustomExpress where they aren't.
+// Adds all parts that are valid to the expression, and returns the place of the first fault like VN_validCustomExpress.
 static const char *parse(const char *text, const VN_ExpVarDef *vars, int nbVars, vn_ExpNames names,
                          VN_Expression *expression, int *failed)
 {

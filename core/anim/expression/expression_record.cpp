@@ -1,4 +1,5 @@
-// Expressions in files: written like functions of the elements that they read, and tied to these when the scene is there.
+// Expressions in files. They are written like functions of the elements that they read, and are connected with these
+// when the scene is loaded.
 
 #include <string.h>
 
@@ -32,7 +33,7 @@ static std::string textOf(const VN_Expression *expression, const expr_node *node
     return vn_expText(expression, node, VN_ARGTYPE_NUMBER);
 }
 
-// "ball.etrnx += 2" is kept as "ball.etrnx + ( 2 )": what is returned takes the place of the value.
+// "ball.etrnx += 2" is written as "ball.etrnx + ( 2 )", since the returned value replaces the parameter.
 static std::string returnedText(const VN_Expression *expression)
 {
     const std::string source = textOf(expression, vn_expSourceOf(expression));
@@ -73,7 +74,7 @@ int VN_expressionWrite(FILE *file, VN_Expression *expression)
 
 namespace
 {
-// False anywhere: the file ends within the record.
+// Functions return false if the file ends within the record.
 class RecordReader
 {
   public:
@@ -144,7 +145,7 @@ class RecordReader
         return false;
     }
 
-    // What stands between the parenthesis behind "return" and its partner
+    // Reads the text between the parentheses after "return"
     bool readReturned(std::string piece)
     {
         int open = 0;
@@ -176,9 +177,10 @@ VN_Expression *VN_expressionRead(FILE *file)
     return record.read() ? record.parse() : nullptr;
 }
 
-// --- tying
+// --- connecting with elements
 
-// The relations of a target hold the expression and, behind it, what it reads, in the order of the numbers.
+// Sets the elements of an expression from the target's relations. The one to the expression comes first, then those to
+// what it reads in the order of their numbers.
 static void tie(VN_Expression *expression, int chapter, int index, const VN_RelList &relations, int serial)
 {
     VN_ARelation *own = nullptr;

@@ -1,4 +1,4 @@
-// Formulas back to text, which parses to an equal tree. A blank stands behind each word.
+// Converts formulas to text that parses to an equal tree. Each word is followed by a blank.
 
 #include <stdio.h>
 #include <string.h>
@@ -28,7 +28,7 @@ void VN_getExprOperStr(int nodeType, char *text)
         strcpy(text, vn_expOperators[nodeType].text);
 }
 
-// At most six decimals, at least one
+// With one to six decimals
 static std::string realText(float value)
 {
     char digits[64];
@@ -243,7 +243,7 @@ class Printer
     const VN_Expression *const expression;
     const VN_ArgType args;
     const VN_ExprVarType vars;
-    int target = -1; // its number
+    int target = -1; // number of the target
     std::string text;
 };
 } // namespace

@@ -37,15 +37,15 @@ static __VN_Model *modelOf(const vn_ChangedValue &value)
     return value.place ? static_cast<__VN_Model *>(value.parameter.record) : nullptr;
 }
 
-// The end of a chain goes towards its goal as far as it can reach. To that is added, or the chain would stretch with each
-// evaluation.
+// An effector only moves towards its goal as far as the chain reaches. Formulas change its goal, since changing the
+// position would stretch the chain with each evaluation.
 static bool isGoal(const vn_ChangedValue &value)
 {
     const __VN_Model *model = modelOf(value);
     return value.place == VN_FCV_MODEL_TRANSLATION_X && model->role == VN_ALGO_EFFECTOR && model->invKin;
 }
 
-// To a turn belong the roll that direction constraints leave to the model, and the pose that its chain prefers.
+// A rotation includes the roll that direction constraints leave to the model, and the preferred angles of its chain.
 static std::array<float *, 8> numbersOf(const vn_ChangedValue &value)
 {
     __VN_Model *model = modelOf(value);
@@ -91,7 +91,8 @@ static void write(const vn_ChangedValue &value, const Numbers &numbers)
     vn_modelMarkChanged(modelOf(value), VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
 }
 
-// Numbers that are no longer `from` have become the user's.
+// Sets `to` in place of `from`. Numbers that differ from `from` were changed by the user, and become the new value of
+// both.
 static void exchange(vn_ChangedValue &value, Numbers &from, Numbers &to)
 {
     const Numbers now = read(value);
@@ -125,7 +126,7 @@ vn_ChangedValue *vn_exprChangedValue(const VN_UpdNode &node, const vn_Parameter 
     return &value;
 }
 
-// Null: the node is no formula that adds
+// Null: the node has no formula that changes a value
 static vn_ChangedValue *changedBy(const VN_UpdNode &node)
 {
     const auto *data =
@@ -133,26 +134,27 @@ static vn_ChangedValue *changedBy(const VN_UpdNode &node)
     return data && data->program ? data->program->changed : nullptr;
 }
 
-// Null also where the node isn't evaluated now: nothing would add to the user's value again.
+// Also null if the node isn't evaluated now, since nothing would be added to the user's value again.
 static vn_ChangedValue *changedNowBy(const VN_UpdNode &node)
 {
     vn_ChangedValue *value = changedBy(node);
     return value && !vn_isLeftOut(node) ? value : nullptr;
 }
 
-// Sons before what carries them. What is written may have the list sorted anew.
+// The values that nodes change, with sons before their fathers. Collected first, since writing a value may sort the
+// list again.
 static std::vector<vn_ChangedValue *> valuesOf(const VN_UpdList *list,
                                                vn_ChangedValue *(*ofNode)(const VN_UpdNode &))
 {
     std::vector<vn_ChangedValue *> changed;
-    if (list && vn_currentDict() && !changedValues().empty()) // most scenes have none, and need no look
+    if (list && vn_currentDict() && !changedValues().empty()) // most scenes have none, and save the loop
         for (int i = list->count; i-- > 0;)
             if (vn_ChangedValue *value = ofNode(list->nodes[i]))
                 changed.push_back(value);
     return changed;
 }
 
-// With its matrices: some formulas read them before they have their turn.
+// Sets the user's value and updates the matrices, since some formulas read these before the model is evaluated.
 static void takeBack(vn_ChangedValue &value)
 {
     if (value.state == vn_ChangedValue::SHOWN)
@@ -187,13 +189,13 @@ void vn_exprNoteShown(VN_UpdList *list)
 void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error)
 {
     vn_ChangedValue &value = *program->changed;
-    if (value.state != vn_ChangedValue::SHOWN) { // else another one has changed it
+    if (value.state != vn_ChangedValue::SHOWN) { // else another formula has changed it in this evaluation
         value.own = read(value);
         value.isSum = false;
     }
     value.isSum |= program->adds;
     value.state = vn_ChangedValue::SHOWN;
-    __VN_Model *end = isGoal(value) ? modelOf(value) : nullptr; // formulas read it where its goal is
+    __VN_Model *end = isGoal(value) ? modelOf(value) : nullptr; // formulas read the goal as position
     const VN_Vector place = end ? std::exchange(end->gtrs, vn_goalOf(end)) : VN_Vector();
     vn_exprRun(program, moment, error);
     if (end)
@@ -201,9 +203,9 @@ void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN
     value.shown = read(value);
 }
 
-// ---- For others
+// ---- Outside of evaluations
 
-// The same value of an element, which may be another, as its record is now
+// The same value for an element, which may be another one, with its present record
 static vn_ChangedValue valueOf(__VN_Elem *elem, const vn_ChangedValues::value_type &known)
 {
     const auto &[object, type, rank, cluster, name] = known.first;
@@ -217,7 +219,7 @@ void vn_exprForgetOthers(VN_UpdList *list)
 {
     std::vector<vn_ChangedValue *> changed = valuesOf(list, changedBy);
     std::ranges::sort(changed);
-    std::unordered_set<__VN_Model *> left; // nothing else may move them any more
+    std::unordered_set<__VN_Model *> left; // no other node may move them any more
     std::erase_if(changedValues(), [&](auto &known) {
         if (std::ranges::binary_search(changed, &known.second))
             return false;
@@ -240,10 +242,10 @@ void vn_exprForgetOthers(VN_UpdList *list)
     }
 }
 
-// Those who have lost their formulas, or are gone, are forgotten by the sort.
+// Sets all values from one state to another. Sorting first drops those whose formulas or elements were deleted.
 static void turnAll(VN_ElemDict *dict, int32_t from, int32_t to)
 {
-    if (!dict || dict != vn_currentDict() || changedValues().empty() || // its scene may have gone
+    if (!dict || dict != vn_currentDict() || changedValues().empty() || // the scene may have been deleted
         !VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
         return;
     for (auto &[key, value] : changedValues())

@@ -1,4 +1,4 @@
-// The element whose curves an animation command of the menus means: of a picked model it may be a part
+// Finds the element to whose curves an animation command of the menus refers. It may be a part of the selected model
 
 #include <algorithm>
 #include <optional>
@@ -14,7 +14,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 
-// The other menus of textures are about those of the model itself.
+// Menus for textures of materials; the other texture menus are for textures of the model.
 static constexpr int ofMaterialsTextures[] = {802, 800, 1797, 803, 801, 1799};
 
 static __VN_Material *currentMaterial(const __VN_Model *model)
@@ -23,7 +23,8 @@ static __VN_Material *currentMaterial(const __VN_Model *model)
     return isThere ? model->mtrl[model->curMtrl] : nullptr;
 }
 
-// The part that has curves of this type, or null; nothing: the model itself has them
+// Returns the part of the model that has curves of this type, or null if it is missing. Empty: the model itself has
+// them
 static std::optional<void *> partOf(__VN_Model *model, int menu, int type)
 {
     const auto isOf = [=](VN_ChapKind kind) { return VN_fcvGetChapidFromType(type) == VN_cid.id[kind]; };

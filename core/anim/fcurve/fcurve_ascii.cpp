@@ -14,7 +14,8 @@
 static const char *const interpolations[] = {"CONSTANT", "LINEAR", "SPLINE"};
 static const char *const keyTypes[] = {"FREEFORM", "KEYFRAME", "KEYPATH", "RAWDATA"};
 
-// The next word as its number in a table; other words leave the value and are told. 0 at the end of the file.
+// Reads the next word as its index in a table. Other words don't change the value and are reported. Returns 0 at the
+// end of the file.
 template <size_t N>
 static int readChoice(FILE *file, const char *const (&words)[N], const char *complaint, int16_t *value)
 {
@@ -50,7 +51,7 @@ int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key)
         key = &dropped;
     VN_fkeyInitialize(key);
 
-    // Files up to this version end a key with its flag.
+    // In files up to this version a key ends with its flag.
     const bool flagIsLast = vn_fileVersion <= 2.02f;
 
     for (;;) {
@@ -98,7 +99,7 @@ int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key)
     }
 }
 
-// The keys that are really there, at most count.
+// Reads up to `count` keys, or fewer if the file has fewer.
 static std::vector<VN_Fcvkey> readKeys(FILE *file, int count)
 {
     std::vector<VN_Fcvkey> keys;
@@ -175,12 +176,12 @@ int vn_fcurveAsciiRead(FILE *file, fcurve **slot, void *owner)
             VN_fcurveRemove(slot);
         *slot = curve;
     } else if (curve) {
-        VN_fcurveDispose(&curve); // no editor knows it yet
+        VN_fcurveDispose(&curve); // it was never in the curve editor
     }
     return end != CurveEnd::FileEnd;
 }
 
-// One line of a raw curve, without its end; longer ones are cut.
+// Reads a line of a raw curve, and cuts off what is too long.
 static bool readLine(FILE *file, char line[99])
 {
     line[0] = 0;

@@ -19,7 +19,7 @@ static void exchangeDisplaced(fcurve &a, fcurve &b)
 void VN_fcurveTransfer(const fcurve *from, fcurve *to)
 {
     if (from && from != to) {
-        // The copy is made beside the destination, which stays whole when there is no memory for the keys.
+        // Makes the copy apart from the destination, which stays as it is if there is no memory for the keys.
         fcurve copy = *from;
         copy.keys = nullptr;
         copy.changed = to->changed;
@@ -28,7 +28,7 @@ void VN_fcurveTransfer(const fcurve *from, fcurve *to)
         copy.nbDisplaced = 0;
         if (!vn_fcurveSetKeys(&copy, from->keys, from->nbKeys))
             return;
-        if (to->aux == from) { // a snapshot that is put back stays, and has no displaced keys
+        if (to->aux == from) { // when a snapshot is restored it is kept, and has no displaced keys
             std::swap(copy.aux, to->aux);
             exchangeDisplaced(copy, *to);
         } else if (!vn_fcurveAddDisplaced(&copy, from->displaced, from->nbDisplaced)) {

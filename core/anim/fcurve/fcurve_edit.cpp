@@ -9,7 +9,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// Edits of many keys at once. All times are computed in single precision, in the order written.
+// Edits of many keys at once. Times are computed in single precision, and in the order that stands here.
 
 static bool isLocked(const VN_Fcvkey &key)
 {
@@ -42,7 +42,7 @@ static bool hasUserSlopes(const VN_Fcvkey &key)
     return key.slopeFlags & VN_SLOPE_SET_BY_USER;
 }
 
-// Slopes are values per second: those that the user set follow when the seconds get longer.
+// Slopes are values per second, so those of the user change when the times are stretched.
 static void stretchSlopes(VN_Fcvkey &key, float factor)
 {
     if (key.interp < VN_INTERP_SPLINE || key.interp > VN_INTERP_PLATEAU || !hasUserSlopes(key))
@@ -101,7 +101,7 @@ int fcurveFrameRange(const fcurve *fcv)
 
 // --- times
 
-// Gives new times to the keys of a range; 1 when there were any.
+// Sets new times for the keys of a range. Returns 1 if there were any.
 template <class Moves, class NewTime>
 static int retimeRange(fcurve *fcv, float from, float to, int structOnly, Moves moves, NewTime newTime)
 {
@@ -328,7 +328,7 @@ void vn_fcurveActiveRangeSet(fcurve *fcv, float start, float end, int on)
     if (endKey)
         VN_fcurveAddKey(fcv, VN_fkeyCreate(end, float(outside), 0.0f, 0, fcv->interp));
 
-    // Keys that change nothing go.
+    // Removes keys that don't change the curve.
     for (int i = 1; i + 1 < fcv->nbKeys;) {
         const float value = fcv->keys[i].value;
         if (fcv->keys[i - 1].value == value && fcv->keys[i + 1].value == value)

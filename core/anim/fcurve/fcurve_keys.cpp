@@ -14,8 +14,8 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 
-// Keys enter a curve, change their times in it and are found. Two keys never share a frame: they lie further apart
-// than the key tolerance.
+// Adding keys to a curve, changing their times and finding them. Two keys are never on the same frame: their distance
+// is larger than the key tolerance.
 
 int32_t VN_keyTypePropagMode;
 
@@ -26,7 +26,7 @@ static int firstOf(const fcurve *fcv, int start)
     return std::max(0, std::min(start, fcv->nbKeys - 1));
 }
 
-// The first key, from `start` on, that isn't earlier than the time's frame by more than the tolerance.
+// The first key, from `start` on, that is on the frame of this time, within the tolerance, or later.
 static int firstNear(const fcurve *fcv, int start, float time)
 {
     const float frame = VN_secAsFrame(time);
@@ -51,9 +51,9 @@ static int firstLater(const fcurve *fcv, int start, float time)
     return int(found - keys);
 }
 
-// --- entering
+// --- adding
 
-// Frees a slot for a key of that time; -1 without memory, the curve is then as it was.
+// Makes room for a key at this time and returns its index. -1: no memory, and the curve is unchanged.
 static int openSlot(fcurve *fcv, float time)
 {
     if (fcv->nbKeys % roomStep == 0) {
@@ -236,7 +236,7 @@ void VN_fkeySetTime(VN_Fcvkey *key, float time)
     moved->time = time;
     VN_fcurveRemoveKeyIndex(fcv, int(key - fcv->keys) + 1);
 
-    // Refused, it goes back to where nothing is in its way.
+    // If the key is refused, it goes back to its former time, where no other key is.
     if (VN_fcurveAddKey(fcv, moved) < 0)
         VN_fcurveAddKeyAfter(fcv, VN_fkeyCopy(&former), 0, 0, 1);
 }
@@ -253,7 +253,8 @@ static bool clearlyEarlier(const VN_Fcvkey &a, const VN_Fcvkey &b)
     return double(a.time) + 1e-5 < double(b.time);
 }
 
-// Keys that are nearly at the same time keep their order, so "earlier" is no order for std::sort.
+// A merge sort, since keys at nearly the same time keep their order, and this relation isn't a valid order for
+// std::sort.
 static void mergeSort(VN_Fcvkey *keys, VN_Fcvkey *spare, int count)
 {
     if (count < 2)
@@ -292,7 +293,7 @@ static float slopeBetween(const VN_Fcvkey &a, const VN_Fcvkey &b)
     return b.time != a.time ? (b.value - a.value) / (b.time - a.time) : 0.0f;
 }
 
-// Where a curve with plateaus must not swing beyond its key: at extremes, and where a neighbour is nearly level.
+// Whether the curve must be level at this key: it is an extreme, or nearly equals a neighbour.
 static bool isPlateau(const VN_Fcvkey &previous, const VN_Fcvkey &key, const VN_Fcvkey &next)
 {
     const float tolerance = float(fabs(key.value * 0.01));

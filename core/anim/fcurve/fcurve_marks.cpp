@@ -1,6 +1,7 @@
 #include "core/anim/fcurve.h"
 
-// Tags select keys in the f-curve editor, locks hold them at their times, structure marks belong to the dope sheet.
+// Marks of keys: tags select them in the curve editor, locks keep their times, and structure marks are used by the dope
+// sheet.
 
 // --- over a range
 

@@ -8,7 +8,7 @@
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 
-// Takes the keys that match out of [from, to) in one pass. The keys on both sides of each gap get new slopes.
+// Removes matching keys between `from` and `to`, without `to`, in one pass. Keys beside a gap get new slopes.
 template <class Match>
 static void removeKeys(fcurve *fcv, int from, int to, Match match)
 {

@@ -1,4 +1,4 @@
-// The keys of a curve are made anew from its values: one a frame, or as few as describe it.
+// Makes new keys from the values of a curve: one for each frame, or as few as describe it.
 
 #include "core/anim/fcurve.h"
 
@@ -43,9 +43,9 @@ void vn_convertToRawFcurve(fcurve *fcv)
                                         [=](int frame) { return VN_fcurveFrameValue(fcv, frame); }));
 }
 
-// --- keys that the others reproduce
+// --- removing keys that the curve doesn't need
 
-// The cubic between two keys, whatever their interpolation
+// The cubic between two keys, whatever their interpolation is
 static float hermite(const VN_Fcvkey &a, const VN_Fcvkey &b, float time)
 {
     const float d = b.time - a.time, u = (time - a.time) / d, u2 = u * u, u3 = u2 * u;
@@ -60,7 +60,7 @@ static float hermiteSlope(const VN_Fcvkey &a, const VN_Fcvkey &b, float time)
            b.leftSlope * (3 * u * u - 2 * u);
 }
 
-// Whether the curve without b stays within the tolerance, looked at each 0.03 seconds
+// Whether the curve stays within the tolerance without b, checked every 0.03 seconds
 static bool isRedundant(const VN_Fcvkey &a, const VN_Fcvkey &b, const VN_Fcvkey &c, float tolerance)
 {
     constexpr float STEP = 0.03f;
@@ -68,8 +68,8 @@ static bool isRedundant(const VN_Fcvkey &a, const VN_Fcvkey &b, const VN_Fcvkey 
     if (!(std::fabs(off) < tolerance))
         return false;
 
-    // Between two keys the difference is a cubic that begins level at the outer one. Where its Bezier points are within
-    // the tolerance, all of it is: long stretches needn't be walked again for each of their keys.
+    // Between two keys the difference is a cubic that is level at the outer key. If its Bezier points are within the
+    // tolerance, the whole cubic is, and long stretches needn't be checked again for each key.
     const auto keeps = [&](const VN_Fcvkey &from, const VN_Fcvkey &to, float innerSlope, float width) {
         const float handle = off + (hermiteSlope(a, c, b.time) - innerSlope) * width / 3;
         if (std::fabs(handle) < tolerance)
@@ -84,7 +84,7 @@ static bool isRedundant(const VN_Fcvkey &a, const VN_Fcvkey &b, const VN_Fcvkey 
     return keeps(a, b, b.leftSlope, a.time - b.time) && keeps(b, c, b.rightSlope, c.time - b.time);
 }
 
-// As its curve would give it between these neighbours; null: none on that side
+// The key with the slopes that a curve would compute between these neighbours; null: no neighbour on that side
 static VN_Fcvkey withNewSlopes(const VN_Fcvkey *before, const VN_Fcvkey &key, const VN_Fcvkey *after)
 {
     VN_Fcvkey around[3];
@@ -132,7 +132,7 @@ static float slopeTo(const VN_Vector &from, const VN_Vector &to)
     return (to.y - from.y) / (to.x - from.x);
 }
 
-// Times and values are fitted as the x and y of a curve. Where it stands upright it has no key.
+// Fits times and values as x and y of a curve. Where the curve is vertical, no key is made.
 static std::vector<VN_Fcvkey> fittedKeys(const fcurve *fcv, double tolerance)
 {
     constexpr float STEEPEST = 6000;
@@ -181,7 +181,7 @@ int vn_fitSplineToFcurve(fcurve *fcv, int mode, double tolerance)
     if (keys.empty())
         return 0;
 
-    // The former keys can be called back in the editor.
+    // The curve editor can restore the former keys.
     saveHistory(fcv);
     VN_fcvSnapshot(fcv);
     return vn_fcurveTakeKeys(fcv, keys);

@@ -1,5 +1,5 @@
-// The f-curve type table chooses the types that operations on whole elements work on. It is filled by chapter, or by the
-// entries of the animation menus.
+// The table of f-curve types selects the types on which operations on whole elements work. It is set for a chapter or
+// for an entry of the animation menus.
 
 #include <map>
 #include <set>
@@ -37,7 +37,7 @@ void vn_setFcvTableFromMenu(int command, int choice)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
 }
 
-// What elements of each chapter have that menus name, or, of looks, that can be animated
+// For each chapter the types that menus contain and, for materials and textures, all that can be animated
 static std::map<int, std::set<int>> curvesByChapter()
 {
     std::map<int, std::set<int>> found;
@@ -48,7 +48,7 @@ static std::map<int, std::set<int>> curvesByChapter()
         for (const int type : vn_curveTypesOf(look))
             found[VN_cid.id[look]].insert(type);
 
-    std::set<int> &ofModels = found[VN_cid.id[VN_CHAP_MODELS]]; // with all that belongs to one
+    std::set<int> &ofModels = found[VN_cid.id[VN_CHAP_MODELS]]; // includes all parts of a model
     for (const VN_ChapKind part : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES, VN_CHAP_MATERIALS,
                                    VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
         ofModels.merge(std::set(found[VN_cid.id[part]]));
@@ -59,7 +59,7 @@ void VN_setFcvTableEntriesFromChap(int chapter)
 {
     if (!VN_ATD.nbFcvs)
         return;
-    static const std::map<int, std::set<int>> curves = curvesByChapter(); // thousands of elements ask in turn
+    static const std::map<int, std::set<int>> curves = curvesByChapter(); // computed once, for many calls
     VN_fcvTableSet(0);
     if (const auto found = curves.find(chapter); found != curves.end())
         for (const int type : found->second)

@@ -10,10 +10,10 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// The value of a curve at a time. Each evaluation leaves its time and value in the curve, and the segment it found:
-// the next one looks there first.
+// Computes the value of a curve at a time. Each evaluation stores its time, value and segment in the curve, and the
+// next search starts at that segment.
 
-// Times closer than this are the same.
+// Times that are closer than this are equal.
 static constexpr double instant = 1e-5;
 
 static bool together(float a, float b)
@@ -21,11 +21,11 @@ static bool together(float a, float b)
     return fabs(double(a) - double(b)) < instant;
 }
 
-// --- where a time lies
+// --- finding the segment
 
 enum class Place { Nowhere, Before, Inside, After };
 
-// A time outside the keys, moved by whole periods between them: as few as will do.
+// Moves a time outside of the keys by the smallest number of periods that puts it between them.
 static float intoPeriod(float time, float first, float last)
 {
     const float period = last - first;
@@ -35,7 +35,7 @@ static float intoPeriod(float time, float first, float last)
     };
     const auto arrives = [&](float moved) { return before ? moved >= first : moved <= last; };
 
-    // The division can be off by one where the sum in single precision rounds.
+    // The division may be off by one, since the sum is rounded to single precision.
     const double distance = before ? double(first) - time : double(time) - last;
     double periods = std::max(1.0, ceil(distance / period));
     if (periods > 1.0 && arrives(movedBy(periods - 1.0)))
@@ -43,12 +43,12 @@ static float intoPeriod(float time, float first, float last)
     else if (!arrives(movedBy(periods)))
         periods += 1.0;
 
-    // Where one period ends and the next begins the end counts.
+    // At the border of two periods, the end of the first one counts.
     const float moved = movedBy(periods);
     return moved > first + instant && moved < last ? moved : last;
 }
 
-// Moves the time of a cycling curve between its keys, and tells where others lie.
+// Tells where a time lies. For a cycling curve, first moves it between the keys.
 static Place locate(const fcurve *fcv, float *time)
 {
     const float first = fcv->keys[0].time, last = fcv->keys[fcv->nbKeys - 1].time;
@@ -77,7 +77,8 @@ static Place locate(const fcurve *fcv, float *time)
     return Place::Inside;
 }
 
-// The last key that the time has reached. Time mostly moves on by a frame: then it is the one found last, or the next.
+// The last key before or at this time. Since time mostly advances by a frame, it first checks the key that was found
+// last, and the next one.
 static int reachedKey(fcurve *fcv, float time)
 {
     const VN_Fcvkey *keys = fcv->keys;
@@ -96,7 +97,7 @@ static int reachedKey(fcurve *fcv, float time)
     return at;
 }
 
-// The time at which a curve is read, or nothing to read it for.
+// Finds the time at which the curve is read. Returns false if it can't be read.
 static bool begin(fcurve *fcv, float *time, int activeRange)
 {
     if (!fcv || fcv->nbKeys <= 0 || !fcv->keys)
@@ -141,7 +142,7 @@ static float segmentSlope(const VN_Fcvkey &from, const VN_Fcvkey &to, float time
                  (3 * s * s - 2 * s) * to.leftSlope);
 }
 
-// Linear curves go on along their end segment, others along the slope of the end key.
+// Linear curves continue in the direction of their end segment, others with the slope of the end key.
 static float endSlope(const fcurve *fcv, int segment, float keySlope)
 {
     const VN_Fcvkey &a = fcv->keys[segment], &b = fcv->keys[segment + 1];
@@ -181,7 +182,7 @@ float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange)
         break;
     }
 
-    // Of keys that were pushed onto one time the first counts, at the end of a cycle the last.
+    // If several keys are at the same time, the first one counts; at the end of a cycle the last.
     const int last = fcv->nbKeys - 1;
     int at = reachedKey(fcv, time);
     while (at > 0 && together(time, fcv->keys[at - 1].time) && time < fcv->keys[last].time)
@@ -202,7 +203,7 @@ VN_Fcvkey vn_keyOnCurve(fcurve *fcv, float time)
     key.time = time;
     key.value = VN_fcurveValue(fcv, time, 0);
     key.slopeFlags = VN_SLOPE_SET_BY_USER;
-    key.interp = VN_INTERP_LINEAR; // as curves go on outside their keys
+    key.interp = VN_INTERP_LINEAR; // curves are linear outside of their keys
     if (fcv->nbKeys <= 0)
         return key;
 
@@ -252,7 +253,7 @@ float VN_fcurveValue(fcurve *fcv, float time, int activeRange)
         return 0.0f;
 
     switch (fcv->type) {
-    case VN_FCV_NODE_VISIBLE: // hidden, shown, or either for the matte alone
+    case VN_FCV_NODE_VISIBLE: // hidden, shown, or either of them for the matte alone
         return float(VN_fcurveIntegerValue(fcv, time, activeRange, !VN_useHiddenForMatte));
     case VN_FCV_LIGHT_VISIBLE:
     case VN_FCV_CAMERA_VISIBLE:

@@ -1,5 +1,5 @@
-// Keys are copied within a curve, or all those of an object at a time to another object or time. Both buffers live as
-// long as the process.
+// Copies keys of one curve, or the keys of an object at a time to another object or time. Both buffers live as long as
+// the process.
 
 #include "core/anim/fcurve.h"
 
@@ -14,7 +14,7 @@
 
 // --- of one curve
 
-static std::vector<VN_Fcvkey> copied; // free keys, the first one at 0
+static std::vector<VN_Fcvkey> copied; // outside of curves, with the first one at time 0
 
 int vn_copyFkeyToBuffer(fcurve *fcv, int taggedOnly)
 {
@@ -56,9 +56,10 @@ int vn_pasteFkeyToBuffer(fcurve *fcv, float time)
 
 // --- of an object, by the types of its curves
 
-static std::unordered_map<int, VN_Fcvkey> keyOfType; // its owner is the curve that it came from
+static std::unordered_map<int, VN_Fcvkey> keyOfType; // the owner of a key is the curve that it comes from
 
-// Visits the curves of what the object does, not of renderings and effects. What it changes is one step of the undo history
+// Visits the curves of the object, but not those of render settings and effects. All changes are one step of the undo
+// history
 template <class Visit>
 static int countOwnCurves(const __VN_Elem *elem, Visit visit)
 {
@@ -105,7 +106,7 @@ static int pasteKeys(const __VN_Elem *elem, float time)
             return 0;
 
         key->time = time;
-        if (found->second.owner != fcv && vn_fkeyType(*key) == VN_KEY_PATH) { // a point of another path
+        if (found->second.owner != fcv && vn_fkeyType(*key) == VN_KEY_PATH) { // the point belongs to another path
             vn_fkeySetType(*key, VN_KEY_FREE);
             key->pathPoint = -1;
         }

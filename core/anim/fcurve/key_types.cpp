@@ -1,4 +1,4 @@
-// Keys become free, locked or raw ones, or stand for the points of a path.
+// Changes the types of keys: free, locked, raw, or linked to points of a path.
 
 #include "core/anim/fcurve.h"
 
@@ -36,7 +36,7 @@ static void setRelationKeyType(const VN_PathItem &item, int relid, int keyType, 
                   });
 }
 
-// Of the item's place, and of other relations
+// For the keys of the item's position, and of other relations
 static void setItemKeyType(const VN_PathItem &item, std::initializer_list<int> relations, int keyType,
                            int atTime, float time)
 {

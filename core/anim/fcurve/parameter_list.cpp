@@ -1,6 +1,6 @@
-// Which curves an object can have, as lists to choose from. What every object of a kind has stands in a table here, or, of
-// materials and textures, in that of their parameters (attribute_value/parameter.h); a model adds what it alone has: weights
-// of its shapes, keys of its clusters, settings of its deformers.
+// Lists of the curves that an object can have, for the user to choose from. Types that all objects of a kind have are
+// in tables here; those of materials and textures are in the tables of their parameters (attribute_value/parameter.h).
+// Models add their own: weights of shapes, keys of clusters, settings of deformers.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -37,13 +37,13 @@ struct Types {
 
 struct Choice {
     int type;
-    std::string prefix; // the cluster
+    std::string prefix; // name of the cluster
     int index = -1;     // of the key or shape
     bool isOneOfMany = false;
 };
 } // namespace
 
-// ---- What all of a kind have
+// ---- Types that all objects of a kind have
 
 static constexpr Types ofModels[] = {
     {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Z},
@@ -66,7 +66,7 @@ static constexpr Types ofCameras[] = {
     {VN_FCV_PLANE_ACTIVE},
 };
 
-// But for those that a kind of light doesn't have
+// Includes types that some kinds of lights don't have
 static constexpr Types ofLights[] = {
     {VN_FCV_LIGHT_POSITION_X, VN_FCV_LIGHT_INTEREST_Z},
     {VN_FCV_LIGHT_PATH, VN_FCV_LIGHT_INTEREST_PATH},
@@ -214,7 +214,8 @@ static constexpr int NAME_SIZE = 80;
 
 namespace
 {
-// An entry's text, with what tells curves of one type apart behind it: whoever frees the text frees both.
+// The text of an entry, with the data that tells curves of one type apart in the same block, so that freeing the text
+// frees both.
 struct EntryText {
     char shown[NAME_SIZE];
     char cluster[NAME_SIZE];

@@ -1,4 +1,4 @@
-// A path with a point for each frame, on which a model stands.
+// Explicit paths, which have a point for each frame.
 
 #include <stdlib.h>
 
@@ -48,7 +48,7 @@ int vn_getExplPathFirstFrameFromRelation(VN_ARelation *relation)
             return VN_frameStart;
         *frame = VN_frameStart;
         relation->data = frame;
-        vn_elemdictSetChanged(vn_currentDict()); // update lists hold the data
+        vn_elemdictSetChanged(vn_currentDict()); // update lists have pointers to the data
     }
     return *static_cast<const int32_t *>(relation->data);
 }
@@ -116,14 +116,16 @@ void vn_pathCarryAlong(const __VN_Model *model, __VN_Model *path)
     if (!list || !model->father || vn_movesByGoal(model) || vn_modelIsEffector(model))
         return;
 
-    // Lattices and waves leave a branch where it moves, and a whole path goes along. An empty one can't take keys there.
+    // A branch that is deformed by lattices or waves stays in its place, so the path can be a part of it. But a path
+    // without points couldn't get keys there.
     __VN_Model *bent = vn_modelDependencyBelow(model->father);
     if (bent &&
         (vn_pathPoints(path) == 0 || VN_modelTreeSplineFitting(bent) || VN_modelBranchPatchFitting(bent))) {
         VN_modelCopyTransformation(model->father, path);
         return displayStatusWarning("The path doesn't move with the branch, which is bent.");
     }
-    // In place it would keep a size and a turn of its own, which shear below a father that is stretched.
+    // Keeping the path's place would give it a scaling and rotation of its own, which shear below a father with
+    // different scalings.
     VN_modelCreateParent(VN_findGlData(list, model->father, VN_GRAF_MODEL),
                          VN_findGlData(list, path, VN_GRAF_MODEL), 0);
     path->scal = {1, 1, 1};

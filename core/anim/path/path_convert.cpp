@@ -1,4 +1,4 @@
-// Between a path with its curve of percents and explicit curves of the position.
+// Converts a path with its path curve to curves of the position, and back.
 
 #include "core/anim/path.h"
 
@@ -67,7 +67,7 @@ int vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<VN
     return 1;
 }
 
-// From the first to the last key of the curves that exist. 0 there is none
+// The frames from the first to the last key of these curves. 0: there are no keys
 static int frameRange(const VN_PathAxes &axes, int *first, int *last)
 {
     int found = 0;
@@ -96,16 +96,17 @@ static void showInEditor(const VN_PathItem &item, std::initializer_list<fcurve *
 
 namespace
 {
-// Of an item that leaves its path
+// The movement of an item that is taken off its path
 struct Way {
-    __VN_GrafNode *node; // null: an explicit path, of which only the model is known
+    __VN_GrafNode *node; // null: an explicit path, for which only the model is known
     VN_PathItem item;
-    int first, last;               // frames in which its path moves it
-    std::vector<VN_Vector> points; // of all frames that are looked at
+    int first, last;               // frames in which the path moves the item
+    std::vector<VN_Vector> points; // positions in all frames that were evaluated
 };
 } // namespace
 
-// Its father and the path may move as well, also before and behind the keys: then its curves begin earlier and end later.
+// Drops frames at both ends in which the item rests. Keys may be needed before or after those of the path curve, since
+// the father and the path may move too.
 static void leaveOutPauses(Way &way, int from)
 {
     const std::vector<VN_Vector> &points = way.points;
@@ -118,7 +119,7 @@ static void leaveOutPauses(Way &way, int from)
     way.points = {points.begin() + ptrdiff_t(first), points.begin() + ptrdiff_t(last) + 1};
 }
 
-// The scene at each frame tells where the items are. False: the user has given it up
+// Evaluates the scene at each frame to get the positions. False: the user has stopped it
 static bool follow(std::vector<Way> &ways)
 {
     if (ways.empty())
@@ -144,7 +145,7 @@ static bool follow(std::vector<Way> &ways)
     return true;
 }
 
-// The path stays in the scene, but no longer in the hierarchy of what it moved, unless others need it there.
+// Keeps the path in the scene, but cuts it from the hierarchy of its former item, unless other elements need it there.
 static void cutPath(const VN_PathItem &item, __VN_Model *path)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -179,7 +180,7 @@ static void leavePath(const Way &way)
     cutPath(item, path);
 }
 
-// Null: it was added; else why there is none
+// Returns null if the movement was added, else the reason for the refusal
 static const char *findExplicitWay(__VN_Model *model, std::vector<Way> *ways)
 {
     const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
@@ -223,7 +224,7 @@ void vn_motionPathToExplicit()
                             {}});
     }
 
-    if (ways.empty() && reason) // of a whole figure, mostly its root alone has a path
+    if (ways.empty() && reason) // in a whole figure often only the root has a path
         return VN_displayStatusError(reason);
     if (!follow(ways))
         return;
@@ -237,12 +238,13 @@ void vn_motionPathToExplicit()
 
 // --- and back
 
-// False: there is nothing that could become a path
+// False: there are no curves that could become a path
 static bool curvesToPath(const __VN_GrafNode *node)
 {
     const VN_PathItem item = vn_pathItem(node->data, node->type);
     VN_PathAxes axes = vn_pathAxes(item);
-    // Who rests on a plane comes to it from where the user had him. Not so on explicit paths: there planes leave him alone.
+    // A model on a plane reaches it from the position that the user gave it. On explicit paths planes don't move a
+    // model, so its position on the plane is kept.
     if (item.model && !vn_movesByGoal(item.model))
         axes.own = vn_placeBeforePlane(vn_currentDict(), item.model);
     int first = 0, last = 0;

@@ -1,4 +1,4 @@
-// Paths are shown and hidden with what follows them.
+// Shows and hides paths together with the items on them.
 
 #include "core/anim/path.h"
 

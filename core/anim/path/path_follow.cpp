@@ -1,4 +1,4 @@
-// Items get on a path and off it, and take their time on it.
+// Puts items on a path and takes them off.
 
 #include <algorithm>
 #include <vector>
@@ -27,7 +27,7 @@ void vn_itemResetPath(__VN_GrafNode *node)
     VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, 1);
 }
 
-// Those of all relations by which something runs along the curve or is bent by it
+// Switches on the curve types of a relation to a curve that something follows or is deformed by
 static void switchOnCurvesOf(int relid)
 {
     VN_fcvTableSet(0);
@@ -63,6 +63,6 @@ void VN_pathDelete(__VN_Model *path)
         switchOnCurvesOf(relid);
         VN_elemdictResetElemAnim(dict, follower, chapter, index, 1);
         vn_itemRelaxRelationPtrs(dict, chapter, follower, relid);
-        VN_elemdictRemoveRelationId(dict, &VN_RD, index, relid); // without a curve it is still there
+        VN_elemdictRemoveRelationId(dict, &VN_RD, index, relid); // without a curve the relation is still there
     }
 }

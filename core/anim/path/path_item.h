@@ -65,7 +65,7 @@ int vn_splinePathKey(const VN_Spline *spline, int point); // index of the spline
 
 // Find a position in the axes of the path
 bool vn_pathPointAt(const __VN_Model *path, float percentage, float *distance, VN_Vector *point);
-bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point); // of an explicit path; `u` is a frame, from 0
+bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point); // of an explicit path; frames from 0
 
 // ---- Keys
 

@@ -1,5 +1,5 @@
-// Keys an item by where it stands: the place becomes a point of its path, and a key puts the item on that point. The
-// keys that are there, of all that follow the path, keep their places on it, while their percents follow its new length.
+// Makes a key for an item's position: the position becomes a point of the path, and the key puts the item on it.
+// Existing keys of all items on the path keep their places, so their percentages follow the new length.
 
 #include "core/anim/path.h"
 
@@ -19,32 +19,33 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
-static constexpr double SAME = 1e-5;      // percents
-static constexpr double ROUNDING = 2e-7;  // of floats, in parts of the largest coordinate
-static constexpr double AT_POINT = 0.001; // parameters of splines
+static constexpr double SAME = 1e-5;      // in percent
+static constexpr double ROUNDING = 2e-7;  // of floats, as a part of the largest coordinate
+static constexpr double AT_POINT = 0.001; // in parameters of splines
 
 namespace
 {
 
-// A point that has come into a path. Places behind `from` have moved on by `growth`
+// A point that was added to a path. Parameters after `from` have grown by `growth`
 struct NewPoint {
     int point;
     double place, from, growth;
 };
 
-// Both kinds of paths as keying sees them. A place is a parameter: it means the same after an edit elsewhere.
+// Spline and NURBS paths with the same interface. Places are parameters, since these don't change with edits elsewhere
+// on the path.
 class SplinePath
 {
   public:
     explicit SplinePath(VN_Spline *spline) : spline(spline) {}
 
-    // Further points at its ends leave the rest as it is.
+    // Adding points at an end of such a path doesn't change the rest.
     bool isStraight() const { return spline->type == VN_SPLINETYPE_LINEAR && !spline->closed; }
     int points() const { return vn_splinePathPoints(spline); }
     VN_Dvector point(int i) const { return toDouble(spline->keys[vn_splinePathKey(spline, i)].position); }
     double length() { return VN_splineLength(spline); }
     double end() { return VN_splineNbSegment(spline); }
-    double lastPoint() const { return points() - 1; } // which isn't the end of a closed one
+    double lastPoint() const { return points() - 1; } // of a closed path it isn't the end
     double placeAt(double distance) { return VN_splineDistanceToFactor(spline, float(distance)); }
     double distanceTo(double place) { return VN_splineFactorToDistance(spline, float(place)); }
     VN_Dvector value(double place)
@@ -54,7 +55,7 @@ class SplinePath
         return toDouble(value);
     }
 
-    // The point that stands there, or -1
+    // The point at this place, or -1
     int pointAt(double place) const
     {
         const int nearest = int(std::lround(place));
@@ -81,7 +82,7 @@ class SplinePath
   private:
     NewPoint insert(int point, const VN_Vector &position)
     {
-        if (spline->closed) // else it would lie at the end, which is the start
+        if (spline->closed) // behind the last point it would be at the end, which is also the start
             point = std::min(point, spline->nbKey - vn_splinePathKey(spline, 0));
         VN_splineAddPoint(spline, vn_splinePathKey(spline, point), &position);
         return {point, double(point), point - 1.0 + AT_POINT, 1.0};
@@ -118,7 +119,8 @@ class NurbsPath
         return {0, curve->dir.start, -HUGE_VAL, growth};
     }
 
-    // An open curve ends at its last control point, where nothing can be inserted.
+    // An open curve ends at its last control point, behind which nothing can be inserted, so the point is appended
+    // there.
     NewPoint add(double place, const VN_Vector &position)
     {
         int index = -1;
@@ -139,7 +141,8 @@ class NurbsPath
     void renewPathKeys(fcurve *fcv) { VN_updateFcurveNURBSPathKeys(fcv, curve); }
 
   private:
-    // Only a straight curve goes through its points. On others the item stays where it is `beside` the new one
+    // The parameter of a point. Only a curve of straight lines goes through its points; on others the item stays at
+    // `beside`, near the new point
     double placeOf(int point, double beside) const
     {
         const VN_NurbsDir &dir = curve->dir;
@@ -157,12 +160,12 @@ class NurbsPath
     __VN_NurbsCrv *curve;
 };
 
-// Where a key has its item; a closed path may be run through several times
+// The place to which a key moves its item. On a closed path it may be reached after several rounds
 struct KeyPlace {
     double rounds, place;
 };
 
-// An f-curve that runs along the path, with the places of its keys
+// A path curve with the places of its keys
 struct Timing {
     fcurve *fcv;
     std::vector<KeyPlace> places;
@@ -170,7 +173,7 @@ struct Timing {
 
 } // namespace
 
-// --- the keys that are there
+// --- existing keys
 
 template <class Path>
 static KeyPlace placeOf(Path &path, double percent, double total)
@@ -180,7 +183,7 @@ static KeyPlace placeOf(Path &path, double percent, double total)
     return {rounds, rest > 100.0 - SAME ? path.end() : path.placeAt(rest * 0.01 * total)};
 }
 
-// f-curves of all that follow the path but the item which is keyed
+// Path curves of all other items on the path
 static std::vector<fcurve *> othersAlong(fcurve *own)
 {
     std::vector<fcurve *> others = vn_pathTimings(vn_findPathSplineOwner(own));
@@ -188,7 +191,8 @@ static std::vector<fcurve *> othersAlong(fcurve *own)
     return others;
 }
 
-// First that of the item which is keyed. The others are saved for undo: they get new percents.
+// Returns path curves with the places of their keys, first that of the item. The others are saved for undo, since they
+// get new percentages.
 template <class Path>
 static std::vector<Timing> timingsAlong(Path &path, fcurve *own, const std::vector<fcurve *> &others,
                                         double total)
@@ -205,7 +209,7 @@ static std::vector<Timing> timingsAlong(Path &path, fcurve *own, const std::vect
     return timings;
 }
 
-// former: the path's length when the places were noted. Slopes that the user has set mean the same speed afterwards.
+// former: length of the path when the places were found. Slopes that the user has set keep their speed.
 template <class Path>
 static void renewPercents(Path &path, const std::vector<Timing> &timings, double former)
 {
@@ -238,7 +242,7 @@ bool vn_isSamePlace(VN_Vector a, VN_Vector b)
     return largest(from - to) <= ROUNDING * std::max(largest(from), largest(to));
 }
 
-// point: of a path key, or -1. The slot, or -1
+// point: for a path key, or -1. Returns the key's index, or -1
 template <class Path>
 static int addKey(Path &path, fcurve *fcv, float percent, int point)
 {
@@ -258,8 +262,9 @@ static bool isPathKey(const VN_Fcvkey &key)
     return vn_fkeyType(key) == VN_KEY_PATH && key.pathPoint >= 0;
 }
 
-// Whoever stands where his curve has him bends the path with a new point. He does without where he pauses, and where others
-// follow the path, too. False: he needs one
+// Makes a key without changing the path, for an item that is already where its curve puts it. A new point would bend
+// the path, which isn't wanted where the item pauses or where other items follow the path. Returns false if a new point
+// is needed
 template <class Path>
 static bool keyWhereItStands(Path &path, fcurve *fcv, const VN_Vector &position, int link, bool isShared)
 {
@@ -290,7 +295,8 @@ static bool keyWhereItStands(Path &path, fcurve *fcv, const VN_Vector &position,
     return true;
 }
 
-// A key of this frame moves the point on which it has the item, unless another one has the item there too.
+// Whether an existing key on this frame can move its point of the path. It can't if another key puts the item on the
+// same point.
 template <class Path>
 static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, double place,
                           const VN_Vector &position)
@@ -308,7 +314,7 @@ static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, d
     return true;
 }
 
-// Where the path has the item at its keys of other frames
+// The positions of the item on the path at its keys on other frames
 template <class Path>
 static std::vector<VN_Dvector> placesOfOthers(Path &path, const Timing &own)
 {
@@ -319,7 +325,8 @@ static std::vector<VN_Dvector> placesOfOthers(Path &path, const Timing &own)
     return places;
 }
 
-// Curves that don't go through their points give way to new ones, and pass beside them.
+// Tells the user if other keys have moved, or if the path doesn't reach the position: curves that don't go through
+// their points change with each new one.
 template <class Path>
 static void tellWhatMoved(Path &path, const Timing &own, const std::vector<VN_Dvector> &former,
                           const VN_Vector &position, bool isShared)
@@ -355,7 +362,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
     const int last = path.points() - 1;
     NewPoint at = {last, path.lastPoint(), HUGE_VAL, 0.0};
     if (last >= 0 && vn_isSamePlace(toFloat(path.point(last)), position)) {
-        // no second point there
+        // the path already ends there
     } else if (fcv->nbKeys > 0 && VN_frameCurrent < VN_fkeyFrame(fcv->keys)) {
         at = path.addFirst(position);
     } else {

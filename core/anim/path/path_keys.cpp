@@ -1,4 +1,4 @@
-// Keys of a path's curve that stand for points of the path. Edits of the path tell what becomes of its points.
+// Keys of path curves that are linked to points of the path, and are updated when the path is edited.
 
 #include "core/anim/path.h"
 
@@ -16,7 +16,7 @@ static bool isPathKey(const VN_Fcvkey &key)
     return vn_fkeyType(key) == VN_KEY_PATH;
 }
 
-// point -1: the key is free
+// point -1: the key becomes free
 static void linkKey(VN_Fcvkey &key, int point)
 {
     vn_fkeySetType(key, point < 0 ? VN_KEY_FREE : VN_KEY_PATH);
@@ -36,7 +36,7 @@ static int changeLinks(fcurve *pathFcv, Change change)
 
 // --- percents
 
-// percents(point): of the path's length
+// Calls percents(point), which returns the point's place in percent of the path's length
 template <class Percents>
 static int renewPercents(fcurve *pathFcv, int points, Percents percents)
 {
@@ -54,7 +54,7 @@ int VN_updateFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline)
     if (!pathFcv || pathFcv->nbKeys <= 0 || !spline || spline->path != 1)
         return 0;
 
-    // Without notice: an edit of the path, which gives it, has led here.
+    // Doesn't mark the path as changed, since this is called by an edit of the path, which does that.
     if (!spline->lengths)
         VN_splineUpdateLength(spline, 100, 0);
     const double total = spline->lengths ? VN_splineLength(spline) : 0.0;
@@ -66,7 +66,7 @@ int VN_updateFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline)
     });
 }
 
-// The curve passes its control points by: the item comes to where each has its place along it.
+// The curve doesn't go through its control points, so each key gets the place on the curve that belongs to its point.
 int VN_updateFcurveNURBSPathKeys(fcurve *pathFcv, __VN_NurbsCrv *curve)
 {
     const double total = pathFcv && pathFcv->nbKeys > 0 && curve && curve->pathKeys
@@ -87,7 +87,8 @@ int VN_updateFcurveNURBSPathKeys(fcurve *pathFcv, __VN_NurbsCrv *curve)
 
 // --- linking all keys
 
-// The first and last keys stand on the ends of the path. Surplus ones before the last are free.
+// Links the first and last key to the ends of the path. If there are more keys than points, those before the last key
+// become free.
 static int linkKeys(fcurve *pathFcv, int points)
 {
     const int count = pathFcv ? pathFcv->nbKeys : 0;

@@ -59,7 +59,7 @@ bool vn_pathPointAt(const __VN_Model *path, float percentage, float *distance, V
     return true;
 }
 
-// Nearer to a point than this is at the point.
+// Distances below this count as being at the point.
 static constexpr float AT_POINT = 0.0001f;
 
 bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point)

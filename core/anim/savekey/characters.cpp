@@ -1,4 +1,4 @@
-// Which kinds of animation the character tools work on, and the keys of a character's models.
+// The kinds of animation on which the character tools work, and keys for a character's models.
 
 #include <algorithm>
 #include <iterator>
@@ -42,7 +42,7 @@ static constexpr struct {
     {&VN_DopeMode::symmetry, VN_REL_SYMMETRY_CONSTRAINT},
 };
 
-// No program calls it: what it switches off stays off, also for keys.
+// Not called by the program: the types that it switches off stay off, also for keys.
 void VN_setRelDictFromDopeMode()
 {
     VN_reldictActiveSet(-1, 0, 0);

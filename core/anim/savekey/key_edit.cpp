@@ -1,4 +1,4 @@
-// Keys that a transformation by hand rewrites, and those that switch relations on and off.
+// Changes keys after the user has transformed models, and keys that switch relations on and off.
 
 #include <algorithm>
 #include <vector>
@@ -24,7 +24,7 @@
 #include "core/model/transform.h"
 
 static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
-                                     VN_ATTR_MODEL_TRANSLATION}; // by VN_CNSMODE_
+                                     VN_ATTR_MODEL_TRANSLATION}; // indexed by VN_CNSMODE_
 
 // --- one model
 
@@ -74,7 +74,8 @@ static bool isSelected(__VN_Model *model)
     return node && VN_grafNodeIsSelected(node);
 }
 
-// Sons that stay where they are while their father moves have new values too. Selected ones have their own turn.
+// Also changes the keys of sons that kept their place while their father moved, since they have new values. Selected
+// sons are handled by themselves.
 static bool editKeysOfBranch(__VN_Model *top, int transfo, float time)
 {
     const bool changed = editKeys(top, transfo, time);
@@ -112,7 +113,7 @@ static void mirror(__VN_Model *target, __VN_Model *source, int transfo, VN_RelSy
     set(target, &value, VN_SELECT_NODE, 0);
 }
 
-// Sons are mirrored in pairs as far as they are symmetric themselves.
+// Mirrors sons in pairs, as far as they have symmetries themselves.
 static void mirrorBranch(__VN_Model *target, __VN_Model *source, int transfo, VN_RelSymmData *data)
 {
     const int former = VN_glbManip.hierarchyManip;
@@ -139,7 +140,7 @@ static void mirrorBranch(__VN_Model *target, __VN_Model *source, int transfo, VN
     VN_glbManip.hierarchyManip = former;
 }
 
-// The other half cycles. False: the model has no partner that takes turns with it
+// Changes the keys of all other half cycles. False: the model has no partner in a symmetry with cycles
 static bool editCycles(__VN_Model *model, int transfo, int frame)
 {
     const vn_SymmetricCycle cycle(model, frame);
@@ -163,7 +164,7 @@ int VN_sceneKeyEdit(int transfo, int frame, int update)
         !VN_reldictIsRelActive(&VN_RD, attributes[transfo], 0))
         return 0;
 
-    const vn_UsersValues users(vn_currentDict()); // formulas go on adding to what the keys say
+    const vn_UsersValues users(vn_currentDict()); // expressions still add to the values of keys
     bool changed = false, cycles = false;
     for (__VN_GrafNode *node : vn_nodes(list))
         if (vn_graftypeIsModel(node->type) && VN_grafNodeIsSelected(node)) {
@@ -181,7 +182,7 @@ int VN_sceneKeyEdit(int transfo, int frame, int update)
     return changed;
 }
 
-// --- when a relation acts
+// --- switching relations
 
 static constexpr float BEFORE_ALL = -1000000; // seconds
 
@@ -220,7 +221,7 @@ void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int 
 
 void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, int active)
 {
-    if ((relation->active != 0) == (active != 0)) // and so is its other end, which thousands may share
+    if ((relation->active != 0) == (active != 0)) // also the state of its other end, which is slow to find
         return;
     vn_elemdictSetChanged(vn_currentDict()); // update lists have copies
     relation->active = active != 0;

@@ -1,4 +1,4 @@
-// Save key of materials and textures.
+// Save key for materials and textures.
 
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
@@ -9,7 +9,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// False, and the user is told, when the command finds nothing to key.
+// Returns false and informs the user if there is nothing for which the command could make keys.
 static bool has(const void *what, const char *command, const char *name)
 {
     if (!what)

@@ -1,4 +1,4 @@
-// Save key of models and of whole branches.
+// Save key for models and whole branches.
 
 #include <vector>
 
@@ -29,14 +29,14 @@ static float degrees(float angle)
     return float(angle * 57.29577951308232);
 }
 
-// It has only its own roll left to animate.
+// A model with a direction constraint can only animate its own roll.
 static bool isAimed(__VN_Model *model)
 {
     return VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS],
                                   VN_REL_DIRECTION_CONSTRAINT, 0, 0);
 }
 
-// A joint or effector goes where its chain can reach, so its curves say where in the world that is.
+// Joints and effectors only go where their chain reaches, so the curves of their translation hold a goal in the world.
 VN_Vector vn_placementInKeys(__VN_Model *model, int attribute)
 {
     if (attribute == VN_ATTR_MODEL_SCALING)
@@ -53,9 +53,9 @@ VN_Vector vn_placementInKeys(__VN_Model *model, int attribute)
     return chain && chain->goalState == VN_IKGOAL_SET ? chain->goal : model->gtrs;
 }
 
-// --- what stands against a key
+// --- reasons to refuse a key
 
-// The end of a dynamic chain goes where the simulation takes it.
+// The simulation moves the effector of a dynamic chain, so a path can't.
 static bool mayBeMoved(const __VN_Model *model)
 {
     if (model->role != VN_ALGO_DYN_EFFECTOR)
@@ -123,7 +123,7 @@ static uint32_t changeOf(int relation)
 
 // --- one channel
 
-// Classic scaling keeps the shear of the children beside the first curve of each transformation.
+// Under classic scaling, the shear of the children is stored with the first curve of each transformation.
 static void keepShear(__VN_Model *model, fcurve *fcv)
 {
     const bool first = fcv && (fcv->type == VN_FCV_MODEL_SCALING_X || fcv->type == VN_FCV_MODEL_ROTATION_X ||
@@ -183,7 +183,7 @@ void VN_savekeyObjectAll(__VN_Model *model)
 
 // --- branches
 
-// Taken before anything is keyed: new paths join the hierarchy.
+// The models of a branch. Collected first, since new paths are added to the hierarchy.
 static std::vector<__VN_Model *> branchOf(__VN_Model *top)
 {
     std::vector<__VN_Model *> branch;

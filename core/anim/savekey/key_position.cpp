@@ -1,4 +1,5 @@
-// Where models, cameras, lights and interests are is keyed on a path or by curves of the translation, never by both.
+// Keys for the positions of models, cameras, lights and interests. They are either on a path or curves of the
+// translation, never both.
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
@@ -23,7 +24,7 @@
 namespace
 {
 struct Refusal {
-    int path; // relation of the item to it
+    int path; // relation of the item to its path
     const char *hasPath, *hasTranslation;
 };
 } // namespace
@@ -67,7 +68,8 @@ bool vn_mayKeyTranslation(void *record, VN_GrafType type)
     return true;
 }
 
-// With several shapes, or under an envelope, the path itself moves, and a new point would be in one of them alone.
+// A path with several shapes, or with an envelope, changes its form, and a new point would only be in one of its
+// shapes.
 static bool takesPoints(const __VN_Model *path)
 {
     if (path->nbdef <= 1 && !vn_modelIsSkin(path))
@@ -87,13 +89,14 @@ bool vn_mayKeyOnPath(void *record, VN_GrafType type)
     return !*item.path || takesPoints(*item.path);
 }
 
-// Where the item itself is
+// The present position of the item
 static VN_Vector placeOf(const VN_PathItem &item)
 {
     return item.model && vn_movesByGoal(item.model) ? vn_goalOf(item.model) : *item.position;
 }
 
-// In the axes of its path. Where the curve has it, it is to the last digit: what comes by way of the world is rounded
+// Converts the position to the axes of the path. If the item is where its curve puts it, this point is returned, since
+// a conversion through the world adds rounding errors
 static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *percents)
 {
     VN_Vector point;

@@ -1,4 +1,4 @@
-// Save key of what a model has for its deformation and its dynamics, and of the scene's fog.
+// Save key for a model's deformations and dynamics, and for the scene's fog.
 
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"

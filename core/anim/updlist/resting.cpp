@@ -21,7 +21,7 @@
 
 static constexpr int MOST_ROUNDS = 2;
 
-// By an element. Null: none has to see it
+// By the element of the model on the plane. Null: no node needs its final place
 static VN_UpdCarried *carriedBy(VN_UpdList *list, int head)
 {
     auto &carried = vn_updlistIndex(list)->carried;
@@ -33,7 +33,7 @@ vn_Resting::vn_Resting(VN_UpdList *of, int node)
     : list(of), element(list->nodes[node].element),
       model(static_cast<__VN_Model *>(list->nodes[node].object)), begun(model->gtrs), place(begun)
 {
-    if (const VN_UpdCarried *carried = carriedBy(list, element)) // those behind the plane come later anyway
+    if (const VN_UpdCarried *carried = carriedBy(list, element)) // nodes behind the plane's come later anyway
         nodes.assign(carried->nodes.begin(), std::ranges::upper_bound(carried->nodes, node));
 }
 
@@ -69,7 +69,7 @@ std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node)
 
 // ---- From frame to frame
 
-// Who is let go stays where he lies.
+// A model that is released from its plane stays where it is.
 static bool laysDown(const VN_UpdNode &node, float time)
 {
     return std::any_of(node.inputs, node.inputs + node.nbInputs,
@@ -94,7 +94,8 @@ void vn_restTakeBack(VN_UpdList *list, float time)
         vn_Rest &rest = state.rests[model];
         rest.isLaid = true;
         const bool isNew = !isAt(model, rest.left);
-        // Who rests by what is held goes on from where he has come to lie: the next frame would be off by another step.
+        // If the part on which the model rests is held elsewhere, the model continues from its place on the plane;
+        // otherwise the next frame would be off by another step.
         rest.settles = (isNew || rest.isMoved) && state.evaluatedAt == time &&
                        !carriedBy(list, list->nodes[plane].element);
         rest.isMoved = false;
@@ -112,8 +113,8 @@ void vn_restForgetOthers(VN_UpdList *list)
     });
 }
 
-// A slope moves a model along axes that may have keys. The next evaluation sets these again, and would lay the model down
-// elsewhere if it began where the model lies.
+// Whether a sloping plane has moved the model along axes with keys. The next evaluation sets these values again, and
+// starting from the present position would put the model elsewhere on the plane.
 static bool isMovedOffItsKeys(__VN_Model *model)
 {
     fcurve *curves[3] = {};
@@ -137,7 +138,7 @@ void vn_restNote(const VN_UpdNode &node)
     if (rest == rests.end() || !rest->second.isLaid)
         return;
     rest->second.left = model->trans;
-    // Whoever is dragged along with his plane still comes from where he was.
+    // A model that is moved along with its plane still starts from its former position.
     if (rest->second.settles && !VN_glbAnim.constraintUpdating && !isMovedOffItsKeys(model))
         rest->second.own = model->trans;
 }
@@ -148,7 +149,7 @@ VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
     const auto rest = rests.find(model);
     const bool isLaid = rest != rests.end() && rest->second.isLaid && isAt(model, rest->second.left) &&
                         VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], VN_REL_BOUND_PLANE, 1,
-                                               vn_evaluatedTime()); // not let go since
+                                               vn_evaluatedTime()); // false: it was released since
     return isLaid ? rest->second.own : model->trans;
 }
 
@@ -191,7 +192,7 @@ void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
     for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS))) {
         const auto *model = static_cast<const __VN_Model *>(elem->data);
         const auto rest = rests.find(model), now = others.find(model);
-        // It may lie there though its plane is off.
+        // It may still be at its place on the plane although the constraint is switched off.
         const bool liesStill = now != others.end() && isAt(model, now->second.left);
         if (rest != rests.end() && (rest->second.isLaid || liesStill))
             rest->second.left = model->trans;

@@ -1,4 +1,4 @@
-// After a change of the scene or of the frame everything is evaluated and drawn again.
+// Evaluates the scene and draws it again after a change or at another frame.
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -13,7 +13,7 @@ static void refreshAll(int nodes)
         return VN_sceneUpdate(time);
 
     VN_sceneUpdate(
-        time); // also where views show what was recorded: playing leaves the scene at another frame
+        time); // also if views show recorded frames, since playing leaves the scene at another frame
     vn_showEvaluated(nodes);
 }
 

@@ -1,4 +1,4 @@
-// The scene at a time: its update list is brought into order when relations have changed, and run through once.
+// Evaluates the scene at a time: sorts its update list if relations have changed, and goes through the list once.
 
 #include <algorithm>
 #include <cmath>
@@ -62,15 +62,16 @@ static bool isGeometryOfModel(const VN_UpdNode &node)
     return node.group == VN_RELGR_GEOM && node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.element >= 0;
 }
 
-// Each model has its own note of what its geometry still needs: what it depends on may be evaluated in between.
+// Each model has its own record of what its geometry still needs, since models on which it depends may be evaluated in
+// between.
 static void runNodes(VN_UpdList *list, float time)
 {
     for (VN_UpdModel &model : vn_updlistIndex(list)->models)
         model.post = VN_UPDPOST_NONE;
 
-    vn_exprTakeBack(list); // an effect that failed lets all begin anew
+    vn_exprTakeBack(list); // needed if all is evaluated again because an effect has failed
 
-    // A handler may change the list.
+    // The list may change while a handler runs.
     vn_WaitingGoals goals(list, time);
     const auto run = [&](int i) {
         if (i >= list->count || goals.take(i))
@@ -103,7 +104,7 @@ static void runNodes(VN_UpdList *list, float time)
 
 namespace
 {
-// Tells models and envelopes that an evaluation runs. An effect may start another one inside.
+// Tells models and envelopes that an evaluation is under way. An effect may start another one during it.
 class Evaluating
 {
   public:
@@ -159,7 +160,7 @@ static float frameDuration()
     return float(1.0 / VN_frameRate);
 }
 
-// An effect that fails has changed who knows what, so all begins anew, without it.
+// If an effect fails, it may have changed anything, so the scene is evaluated again without it.
 static void evaluate(VN_UpdList *list, float time)
 {
     do {
@@ -239,7 +240,7 @@ void VN_updnKineStateUpdate(VN_UpdNode *node)
     vn_modelMeasureMotion(model, vn_evaluatedTime());
 }
 
-// What lets models move: their curves, and where each of them stands
+// A digest of all that moves models: their curves and their present positions
 static uint64_t causesOfMotion(const VN_UpdList &list)
 {
     vn_Digest digest;
@@ -256,7 +257,7 @@ static uint64_t causesOfMotion(const VN_UpdList &list)
     return digest.value();
 }
 
-// A value that was set by hand is gone once another time is evaluated.
+// Whether the user has set values without a key for this time. They are lost when another time is evaluated.
 static bool hasHeldValues(const VN_UpdList &list, float time)
 {
     bool hasHeld = false;
@@ -272,7 +273,8 @@ static bool hasQuickStretch(const VN_UpdList &list)
                        [](const VN_UpdNode &node) { return node.relation == VN_REL_QUICK_STRETCH; });
 }
 
-// A quick stretch answers to how its model came here, which is measured from evaluation to evaluation.
+// Whether this time follows the last one. A quick stretch depends on the speed of its model, which is measured between
+// evaluations.
 static bool followsTheLast(const VN_UpdList &list, float time)
 {
     for (int i = 0; i < list.count; ++i) {
@@ -288,7 +290,8 @@ static bool followsTheLast(const VN_UpdList &list, float time)
     return true;
 }
 
-// How a model came here from another time or place says nothing of its motion, after which velocity controls turn.
+// Forgets the measured speeds, since coming from another time or place says nothing about a model's motion. Velocity
+// controls turn by these speeds.
 static void forgetMotion(const VN_UpdList &list)
 {
     for (int i = 0; i < list.count; ++i)
@@ -300,8 +303,8 @@ static void forgetMotion(const VN_UpdList &list)
             }
 }
 
-// What isn't the next frame is led up to from two frames before, so that all looks as it does in its sequence, to the last
-// bit, also while a shutter is open.
+// If the time isn't the next frame, first evaluates the two frames before it. So the result is the same as in a
+// sequence of frames, to the last bit, also while a shutter is open.
 static void updateAsInSequence(VN_UpdList *list, float time, bool isEdited = false)
 {
     if (VN_glbAnim.simulating || VN_glbAnim.plotMode == VN_PLOT_VELOCITY ||
@@ -310,7 +313,7 @@ static void updateAsInSequence(VN_UpdList *list, float time, bool isEdited = fal
 
     if (!RunningList::isRunning())
         vn_exprTakeBack(list);
-    const vn_PassingTime passing(time); // nobody has gone to the frames before
+    const vn_PassingTime passing(time); // the user hasn't gone to these frames
     forgetMotion(*list);
     const int32_t frame = VN_frameCurrent;
     const bool isWhole = time == VN_frameToSec(frame);
@@ -335,7 +338,7 @@ void vn_updListUpdateInSequence(VN_UpdList *list, float time)
 
 // --- the whole scene
 
-// Both shift keys held
+// The user holds both shift keys to print the list
 static bool listIsWanted()
 {
     return !VN_standaloneRenderer && vn_isKeyHeld(gl::LEFTSHIFTKEY) && vn_isKeyHeld(gl::RIGHTSHIFTKEY);
@@ -404,7 +407,7 @@ void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *)
 
 int VN_updateGeometryRelation()
 {
-    // Deformed models find what holds their clusters in the scene's list.
+    // Deformed models use the scene's list to find what constrains their clusters.
     if (VN_ElemDict *dict = vn_currentDict())
         VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
     const bool constrains = VN_getConstraintUpdateList(2, 0);

@@ -1,4 +1,4 @@
-// One parameter of one element of the current scene, as the element's record holds it now.
+// Reads and writes one parameter of an element of the current scene, as its record has it.
 
 #include <type_traits>
 
@@ -20,7 +20,8 @@ static bool isOfCluster(int fcvType)
     return fcvType == VN_FCV_CLUSTER_INTERPOLATION || fcvType == VN_FCV_CLUSTER_WEIGHTS;
 }
 
-// Shapes, clusters and lattices are elements of their own, which have the curves. Null: no such part
+// The element that has the curves: shapes, clusters and lattices have elements of their own. Null: there is no such
+// part
 static const __VN_Elem *holderOf(const __VN_Elem *elem, int fcvType, int cluster)
 {
     int relation;
@@ -51,7 +52,7 @@ static const __VN_Elem *holderOf(const __VN_Elem *elem, int fcvType, int cluster
     return holder;
 }
 
-// The curve of that type with that place among its like; place below 0: the first
+// The curve of this type with index `place` among those of its type; below 0: the first
 static fcurve *curveOf(const __VN_Elem *holder, int relation, int group, int fcvType, int place)
 {
     fcurve *found = nullptr;
@@ -90,7 +91,7 @@ fcurve *VN_edElementStaticFcvGet(__VN_Elem *elem, int fcvType, const VN_FcvAcces
     const int place = several ? access->first : 0;
     fcurve *fcv = holder ? curveOf(holder, *relid, *group, fcvType, place) : nullptr;
 
-    // Other parameters may do without a curve.
+    // Other parameters can exist without a curve.
     const bool needed = several && place != -1;
     *found = fcv || (!needed && (holder || !isOfCluster(fcvType)));
     return fcv;
@@ -140,12 +141,12 @@ static constexpr vn_ParameterKind
                   [](const vn_Parameter &p, VN_AttributeValue *value) {
                       auto *custom = static_cast<custom_value_struct *>(p.record);
                       custom->fvalue = value->value.f;
-                      custom->state = 1; // its curve has no say in this frame
+                      custom->state = 1; // the curve isn't used in this frame
                       custom->changed = 1;
                       return 1;
                   }};
 
-// Of the scene. A render under way works on a copy, which then changes as well.
+// Settings of the scene. During a render they also change in the copy that it works on.
 static int setSetting(const vn_Parameter &p, VN_AttributeValue *value)
 {
     return VN_sceneSetParam(p.fcvType, &VN_defaultControl, p.fcv, value) &&
@@ -165,7 +166,7 @@ static bool canBeAnimated(int fcvType)
            VN_attdictAttributeIsAnimatable(VN_attdictAttributeGetByIndex(&VN_ATD, &place));
 }
 
-// What curves do too, one by one: see update_transfo.cpp.
+// The same steps that curves take one after the other: see update_transfo.cpp.
 static int placeInTurn(const vn_Parameter &p, VN_AttributeValue *value)
 {
     auto *model = static_cast<__VN_Model *>(p.record);
@@ -282,7 +283,7 @@ VN_ARelation *VN_edExprRelGetFromFcvID(VN_ElemDict *dict, __VN_Elem *elem, int f
     while (rel && !drives(rel))
         rel = VN_elemdictFindSerialRelation(dict, elem, VN_REL_EXPRESSION_LINK, &group, -1, 1, 0);
 
-    // The caller's own walk goes on where it was.
+    // Restores the position of the caller's own search.
     if (serial != -1)
         VN_elemdictSetRelToSerialid(dict, elem, VN_REL_EXPRESSION_LINK, serial, 1);
     return rel;

@@ -17,7 +17,7 @@ bool vn_leadsByAnimation(VN_ElemDict *dict, __VN_Elem *model, __VN_Elem *partner
     return isAnimated(model) && !isAnimated(partner);
 }
 
-// The first one; with whom: any below 0
+// The first symmetry with this partner; below 0: with any partner
 static VN_ARelation *findSymmetry(const VN_Relations &side, int partner)
 {
     if (side.nbGroups > VN_RELGR_TRANSFO)
@@ -34,7 +34,7 @@ vn_LeadersFirst::vn_LeadersFirst(VN_ElemDict *elemDict, Rule rule) : dict(elemDi
         __VN_Elem *follower =
             stored && stored->active ? VN_elemdictGetElem(dict, stored->chapter, stored->elem) : nullptr;
         if (!follower || follower->deleteState != VN_ELEM_LIVE || findSymmetry(follower->forward, -1))
-            continue; // a model only mirrors one
+            continue; // a model can only mirror one other
         if (rule == SELECTED_LEAD ? !leader->selected || follower->selected
                                   : !vn_leadsByAnimation(dict, leader, follower))
             continue;
@@ -56,7 +56,7 @@ bool vn_LeadersFirst::giveUp()
 {
     for (const auto &[stored, copy, leader, follower] : turned) {
         VN_ARelation *forSort = findSymmetry(follower->forward, leader->index);
-        forSort->data = nullptr; // it is the stored one's, and so is the curve
+        forSort->data = nullptr; // data and curve belong to the stored relation
         forSort->fcvElem = -1;
         VN_elemdictRemoveRelationPair(dict, &VN_RD, follower->index, leader->index,
                                       VN_REL_SYMMETRY_CONSTRAINT, 1, 0);

@@ -1,4 +1,4 @@
-// Cameras take their place from what constrains them, and are shown or hidden.
+// Moves cameras to what constrains them, and shows or hides them.
 
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"

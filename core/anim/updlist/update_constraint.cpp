@@ -1,4 +1,4 @@
-// Constrained models take their place from the items at the other end of their constraints.
+// Places constrained models by the items to which they are constrained.
 
 #include <cmath>
 #include <vector>
@@ -33,7 +33,7 @@
 static constexpr float SHORTEST_DIRECTION = 0.0001f;
 static constexpr int LENGTHS_IN_KNOTS = 3; // `uniformity` from which knots depend on the points
 
-// A constrained model takes its children along, and its points.
+// Moving a constrained model also moves its children and its points.
 static constexpr VN_SelectMode BRANCH = VN_SELECT_BRANCH;
 
 static bool isDynamic(const __VN_Model *model)
@@ -41,7 +41,7 @@ static bool isDynamic(const __VN_Model *model)
     return vn_isSimulated(model) || model->role == VN_ALGO_DYN_EFFECTOR;
 }
 
-// They move by their goals.
+// Such models are moved by their goals.
 static bool isJointOrEffector(const __VN_Model *model)
 {
     return model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model);
@@ -82,7 +82,7 @@ void VN_constrLocation(void *data, VN_GrafType type, VN_Vector *out)
         *out = *location;
 }
 
-// Models need no graph node to be known.
+// For models no graph node is needed.
 static VN_GrafType typeOf(const VN_UpdElem &input)
 {
     return input.chapter == VN_cid.id[VN_CHAP_MODELS] ? VN_GRAF_MODEL
@@ -124,7 +124,7 @@ static void readRotation(const VN_UpdElem &input, VN_GrafType type, VN_Vector *r
     }
 }
 
-// What a velocity control shows: the linear or the angular velocity of a model that records them.
+// The vector that a velocity control shows: linear or angular velocity of a model that records them.
 static VN_Vector velocityOf(const VN_UpdElem &input, const __VN_Model *control)
 {
     const __VN_Model *model = modelOf(input);
@@ -142,7 +142,7 @@ static VN_Vector velocityOf(const VN_UpdElem &input, const __VN_Model *control)
 
 namespace
 {
-// What the items of a constraint say together
+// Sums over all items of a constraint
 struct Items {
     int count = 0;
     const VN_UpdElem *last = nullptr;
@@ -242,7 +242,7 @@ static void followTangent(VN_UpdNode *node, __VN_Model *model, __VN_Model *curve
     if (!isCurve || vn_modelIsSkeletonPart(model))
         return;
 
-    // A path may have made the data since the list was sorted.
+    // A path may have made the data after the list was sorted.
     if (!node->data) {
         VN_ElemDict *dict = vn_currentDict();
         const VN_ARelation *rel =
@@ -363,7 +363,7 @@ void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
 
 // --- symmetry
 
-// Which of the two leads: the one with animation of its own, or the one that the user moves. False: neither.
+// Chooses the leader: the model that alone has animation, or the one that the user moves. False: neither leads.
 static bool choosePartners(__VN_Model *&follower, __VN_Model *&leader, int channel)
 {
     bool exchange;
@@ -382,7 +382,8 @@ static bool choosePartners(__VN_Model *&follower, __VN_Model *&leader, int chann
     return !isDynamic(follower);
 }
 
-// The user moves what both hang on. Each of them may have keys of its own, so they meet as in any frame.
+// Whether the user moves a common ancestor. Both models may have keys of their own, so their symmetry is applied as in
+// any frame.
 static bool areCarriedAlong(__VN_Model *a, __VN_Model *b)
 {
     const auto isMember = [](__VN_Model *model) {
@@ -405,7 +406,7 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
         return;
 
     const vn_OwnSubtreeOnly each;
-    if (leader == node->object) // its curves have placed it, but its matrices are those of the time before
+    if (leader == node->object) // its curves have set its values, but its matrices are still those of the former time
         VN_modelUpdateSonState(leader->father, leader, 1);
     for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel;
          c <= (channel < 0 ? VN_CNSMODE_TRANSLATION : channel); ++c) {
@@ -424,7 +425,7 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
 
 // --- planes
 
-// While a model follows a recorded path, planes leave it alone. Where the record ends, a pivot begins anew.
+// Planes don't act on a model while it follows an explicit path. Where the path ends, a pivot starts again.
 static bool followsRecord(VN_UpdNode *node, float time)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -454,7 +455,7 @@ void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const
     if (!model || (mode == VN_CNSMODE_ROTATION && still) || followsRecord(node, time))
         return;
     if (VN_historyActive && node->relation == VN_REL_PIVOT_PLANE)
-        return; // undo brings it back to where it was: a pivot that begins anew would lift it onto the plane
+        return; // undo puts the model back, and a pivot that starts again would lift it onto the plane
 
     const vn_OwnSubtreeOnly each;
     VN_modelUpdateSonState(model->father, model, 1);
@@ -475,7 +476,7 @@ void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const
 
 // --- between points
 
-// The models of the first inputs; false when one is missing or switched off.
+// Gets the positions of the first N inputs; false if a model is missing or switched off.
 template <int N>
 static bool takePoints(const VN_UpdNode *node, float time, VN_Vector (&points)[N])
 {
@@ -505,7 +506,7 @@ void vn_anim2PtsConstrUpdate(VN_UpdNode *node, float time)
     vn_tanConstrMapDirection(model, points[1] - points[0]);
 }
 
-// False: a contour that can't.
+// Puts the first points of the contour on these positions. False: the contour has too few points.
 static bool bendThrough(VN_Face *face, const VN_Vector (&points)[3])
 {
     if (!face->isSpline) {

@@ -1,4 +1,4 @@
-// Deformers of a model at a time. They work on its geometry one after the other; a last step finishes it.
+// Evaluates the deformers of a model. They change its geometry one after the other, and a last step finishes it.
 
 #include <algorithm>
 #include <utility>
@@ -25,7 +25,7 @@ static VN_UpdPostInfo postOf(bool branch)
 
 // --- envelopes
 
-// A skin that is switched off shows its own geometry, as a copy where other deformers follow.
+// A skin whose envelope is switched off shows its own geometry, or a copy if other deformers follow.
 static void switchOff(__VN_Model *model)
 {
     VN_envelopDispDef(model);
@@ -79,15 +79,15 @@ void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
         !VN_edFindFcv(elem, VN_RELGR_GEOM, branch ? VN_ATTR_BRANCH_LATTICE_KEYS : VN_ATTR_NODE_LATTICE_KEYS))
         return;
 
-    // Key k, from 1, is shown at the value k - 1.
+    // The value k - 1 shows key k, counted from 1.
     const int whole = int(std::clamp(working->keyValue, -1e6f, 1e6f));
     VN_latticeInterpolate(lattices[0], working->keyValue - float(whole),
                           lattices[std::clamp(whole + 1, 1, last)], lattices[std::clamp(whole + 2, 1, last)]);
 }
 
-// --- fittings and waves
+// --- curve and surface deformations, waves
 
-// The matrix is renewed without curves too: the first evaluation after a load needs it.
+// Also updates the matrix if there are no curves, since the first evaluation after a load needs it.
 template <class Fitting>
 static void fit(VN_UpdNode *node, float time, bool branch, Fitting *fitting, void (*updateMatrix)(Fitting *),
                 VN_UpdPostInfo *post)

@@ -1,4 +1,4 @@
-// Lights take their place from what constrains them or from the sun, are shown or hidden, and have areas that turn.
+// Moves lights to what constrains them or by the sun, shows or hides them, and transforms their areas.
 
 #include <algorithm>
 
@@ -35,8 +35,8 @@ void vn_placeArea(light *lit)
         VN_setAreaDisk(lit);
 }
 
-// The matrix is what was turned last. Of its angles those are taken that are nearest to the former ones, or else a
-// single curve would find the other two elsewhere.
+// The matrix has the last rotation. Of its possible angles, those nearest to the former ones are taken; otherwise a
+// single curve would meet different values for the other two.
 void vn_animAreaRotationUpdate(VN_UpdNode *node, float time)
 {
     auto *lit = static_cast<light *>(node->object);
@@ -48,11 +48,11 @@ void vn_animAreaRotationUpdate(VN_UpdNode *node, float time)
     VN_matrixXyzRotation(&lit->areaRotation, lit->areaMatrix);
     for (auto &row : lit->areaMatrix)
         for (float &element : row)
-            element += 0.0f; // never -0: back at its frame the light is written as before
+            element += 0.0f; // turns -0 into 0, so that files are the same when the scene is back at this frame
     vn_placeArea(lit);
 }
 
-// Round areas have one size.
+// Spheres and disks have a single size, their radius.
 void vn_animAreaScalingUpdate(VN_UpdNode *node, float time)
 {
     auto *lit = static_cast<light *>(node->object);

@@ -1,4 +1,5 @@
-// What is animated of a model beside its place and its geometry: whether it is seen, what simulates it.
+// Evaluates what else is animated in a model besides placement and geometry: visibility, and the switch to a
+// simulation.
 
 #include "core/anim/attribute_value.h"
 #include "core/anim/attribute_value/parameter.h"
@@ -62,7 +63,8 @@ void vn_animIkGoalUpdate(VN_UpdNode *node, float time)
     model->invKin->goalState = VN_IKGOAL_SOLVED;
 }
 
-// The chain of an effector is switched by its root, and one that has been simulated a frame ago goes on with that.
+// For an effector, the root's curve switches the whole chain. A chain that was simulated in the frame before continues
+// with the simulation.
 void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
 {
     auto *model = static_cast<__VN_Model *>(node->object);

@@ -1,4 +1,4 @@
-// What one node of an update list does at a time: nothing while it is switched off, else what its relation stands for.
+// Evaluates one node of an update list by the handler of its relation, unless it is switched off.
 
 #include "core/anim/updlist/update_node.h"
 
@@ -39,7 +39,7 @@ static bool isOneOf(int number, std::initializer_list<int> list)
     return std::find(list.begin(), list.end(), number) != list.end();
 }
 
-// The interest of a camera or spot light stands in front of it, with the same object.
+// An interest comes before its camera or spot light in the graph list, and has the same data.
 static bool isSelected(const VN_UpdNode *node)
 {
     const __VN_GrafNode *found = VN_findGlData(vn_currentGrafList(), node->object, VN_GRAF_ANY);
@@ -58,7 +58,7 @@ static bool isSelected(const VN_UpdNode *node)
     return !found || found->selected != VN_SELECTED_NOT;
 }
 
-// Skeletons move their skins, and effects read models, whether they are shown or not.
+// Models that are evaluated even if they are hidden: skeletons move their skins, and effects read models.
 static bool worksHidden(const __VN_Model *model)
 {
     const bool movesSkin = model->envInfo && isOneOf(model->envRole, {VN_ENV_ROOT_CHAIN, VN_ENV_SKEL,
@@ -81,7 +81,7 @@ static bool isHiddenAndUnused(const VN_UpdNode *node)
            !VN_elemdictIsElemUsed(elem, node->relation == VN_REL_MODEL_ENVELOPE);
 }
 
-// These look at their inputs themselves.
+// Relations whose handlers check the state of each input themselves.
 static bool judgesItsInputs(int relation)
 {
     return isOneOf(relation,
@@ -151,7 +151,7 @@ struct Handler {
     constexpr Handler(int relation, Run handler) : Handler(relation, relation, handler) {}
     constexpr Handler(int from, int to, Run handler) : first(from), last(to), run(handler) {}
 
-    int first, last; // relations
+    int first, last; // range of relations
     Run run;
 };
 } // namespace
@@ -209,7 +209,7 @@ static void plane(VN_UpdNode *node, float time, VN_UpdPostInfo *)
     vn_animModelPlaneConstrUpdate(node, time, -1, nullptr);
 }
 
-// A pivot only acts on what the user moves or records.
+// A pivot only acts on models that the user moves or plots.
 static void pivot(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 {
     if ((VN_glbAnim.plotMode != VN_PLOT_NONE || VN_glbAnim.constraintUpdating) && isSelectedItself(node))
@@ -222,7 +222,7 @@ static void ikGoal(VN_UpdNode *node, float time, VN_UpdPostInfo *)
     vn_animAlgorithmUpdate(node, time);
 }
 
-// An up vector turns the camera while its matrix is computed.
+// An up vector turns the camera while the camera's matrix is computed.
 static void cameraRoll(VN_UpdNode *node, float, VN_UpdPostInfo *)
 {
     float matrix[4][4];
@@ -250,7 +250,7 @@ static void clusterCentre(VN_UpdNode *, float, VN_UpdPostInfo *post)
     *post = VN_UPDPOST_CLUSTER_CENTRE;
 }
 
-// In rising order
+// Sorted by relation
 static constexpr Handler paramHandlers[] = {
     {VN_REL_PICTURE_SCRIPT, pictureList},
     {VN_ATTR_NODE_VISIBLE, at<vn_animModelVisibleUpdate>},
@@ -338,7 +338,7 @@ static constexpr Handler otherHandlers[] = {{VN_REL_EXPRESSION_LINK, expression}
 
 static constexpr Handler curves = {0, at<vn_animCurvesUpdate>};
 
-// Where a relation has no handler, its curves write what the tables of parameters say.
+// Returns the handler of a relation. Without one, curves write the parameters that the tables describe.
 template <size_t N>
 static const Handler *find(const Handler (&handlers)[N], int relation)
 {
@@ -347,7 +347,7 @@ static const Handler *find(const Handler (&handlers)[N], int relation)
     return found != std::end(handlers) && found->first <= relation ? found : &curves;
 }
 
-// Relations of rendering never become nodes, and those of the group CUSTOM only tie objects together.
+// Relations of rendering never become nodes, and those of the group CUSTOM only connect objects.
 static const Handler *handlerOf(const VN_UpdNode *node)
 {
     switch (node->group) {

@@ -1,4 +1,4 @@
-// Whatever follows a path: by percentage of its length, or from point to point, one a frame.
+// Moves items along paths, by a percentage of the length or from point to point with each frame.
 
 #include <algorithm>
 #include <cmath>
@@ -78,7 +78,7 @@ static VN_ARelation *tangentConstraint(__VN_Elem *elem)
                 : nullptr;
 }
 
-// Once the path is gone it has to look for itself again.
+// Without a path, the constraint has to find the nearest point itself again.
 void vn_tanConstrUpdTanData(__VN_Elem *elem)
 {
     VN_ARelation *rel = tangentConstraint(elem);
@@ -86,7 +86,7 @@ void vn_tanConstrUpdTanData(__VN_Elem *elem)
         data->pathMode = data->samePath = 0;
 }
 
-// A tangent constraint on the same curve need not look for the nearest point.
+// Passes the position to a tangent constraint, which needn't search for the nearest point if it uses the same curve.
 static void tellTangentConstraint(__VN_Elem *elem, const __VN_Model *path, float percentage, float distance,
                                   const VN_Vector &point)
 {
@@ -140,7 +140,7 @@ static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, void *object
 
 // --- update nodes
 
-// Translation curves take over during the time of their keys, and those of a simulated model always.
+// Whether curves of the translation place the item: during the time of their keys, and always for simulated models.
 static bool curvesPlaceIt(const VN_UpdNode *node, __VN_Elem *elem, const __VN_Model *model, float time)
 {
     const int relation =

@@ -1,4 +1,4 @@
-// Shapes, clusters and the constraint of clusters move the points of a model.
+// Shapes, clusters and constraints of clusters, which move the points of a model.
 
 #include <algorithm>
 
@@ -88,7 +88,7 @@ void vn_animClusterUpdate(VN_UpdNode *node, float time)
 
 namespace
 {
-// The points of one cluster, read and written through the element of their model
+// The points of a cluster, which are read and written through the element of its model
 struct ClusterPoints {
     __VN_Model *model;
     kluster *cluster;
@@ -127,7 +127,7 @@ static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
     vn_pointsMoved(points.model->type, points.model->definition, true);
 }
 
-// The reference carries the points as if they were its own. What several clusters hold gets its share of each.
+// Moves the cluster's points as if they belonged to the reference. A point in several clusters gets a share from each.
 static void carry(const ClusterPoints &points, const __VN_Model *reference, const VN_ClusCtrData *data)
 {
     using Matrix = const float(*)[4];
@@ -163,7 +163,7 @@ void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int withMatrix, float time)
     if (!model || model->nbdef <= 0 || !model->data)
         return;
 
-    // References and clusters come in pairs.
+    // Each reference belongs to a cluster, in the same order.
     int cursor = 0;
     for (int i = 0; i < node->nbInputs; ++i) {
         const VN_UpdElem &input = node->inputs[i];

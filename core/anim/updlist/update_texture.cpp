@@ -1,4 +1,4 @@
-// Picture textures take their picture from a list: a text file with one name a line, the first for frame 1.
+// Textures with a list of pictures: a text file with one name in each line, the first for frame 1.
 
 #include <string.h>
 
@@ -20,7 +20,7 @@ static int vn_texture2DSetFramePicture(__VN_LclMap *texture, const char *name)
     return 0;
 }
 
-// The name in that line, without blanks around it and ".pic"; false when there is no such line.
+// Reads the name in a line, without blanks around it and without ".pic"; false if there is no such line.
 static bool readLine(const char *path, int number, std::string *name)
 {
     std::string list;

@@ -1,4 +1,5 @@
-// A model's place: the values of its curves, then the matrices of the model and of what hangs on it.
+// The placement of models: writes the values of their curves, then updates the matrices of a model and of all that
+// hangs on it.
 
 #include <array>
 #include <utility>
@@ -15,7 +16,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/transform.h"
 
-// Those of waves move their icons.
+// The model that a node places; for a wave it is the icon.
 static __VN_Model *animatedModel(const VN_UpdNode *node)
 {
     if (!node->object || node->chapter != VN_cid.id[VN_CHAP_WAVES])
@@ -34,14 +35,14 @@ void vn_animScalingUpdate(VN_UpdNode *node, float time)
     vn_modelMarkChanged(model, VN_CHANGED_SCALING);
 }
 
-// A simulation leaves a key in each frame, with the speed of the turn about that axis of the body as its slope.
+// A simulation sets a key in each frame. Its slopes hold the speed of rotation about the axis of the body.
 static bool isSimulated(const VN_Fcvkey &key)
 {
     return vn_fkeyType(key) == VN_KEY_RAW && key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
 }
 
-// Three angles, each on its own way from frame to frame, lead a body that tumbles far off. It goes the shortest way, unless it
-// spins so fast that this might be backwards.
+// Rotates a simulated body between two frames. Interpolating three angles separately would turn a tumbling body far
+// off, so it takes the shortest way, unless it spins so fast that this might be backwards.
 static void turnBetweenFrames(const std::array<fcurve *, 3> &curves, float time, VN_Vector *angles)
 {
     VN_Vector from, to, speed;
@@ -88,7 +89,7 @@ void vn_animRotationUpdate(VN_UpdNode *node, float time)
     for (int axis = 0; axis < 3; ++axis) {
         if (!curves[axis])
             continue;
-        if (axis < 2) // the turns that direction constraints leave to the model
+        if (axis < 2) // direction constraints leave these two rotations to the model
             model->pathParam[axis] = vn_axis(model->vrot, axis);
         if (preferred)
             VN_invKinResetPrefAngle(model, axis + 1, model->vrot);
@@ -101,7 +102,8 @@ VN_Vector vn_goalOf(const __VN_Model *model)
     return model->invKin && model->invKin->goalState != VN_IKGOAL_NONE ? model->invKin->goal : model->gtrs;
 }
 
-// A path places the model outside the time of its curves. `last` is one of them.
+// Whether a path leaves the placement to the curves: it places the model outside the time of their keys. `last` is one
+// of the curves.
 static bool pathLeavesIt(const __VN_Model *model, fcurve *last, float time)
 {
     if (vn_isSimulated(model))
@@ -111,7 +113,8 @@ static bool pathLeavesIt(const __VN_Model *model, fcurve *last, float time)
            (last->nbKeys > 0 && last->keys[0].time <= time && time <= vn_fcurveLastKey(last)->time);
 }
 
-// What the list holds no constraint for need not be asked about in each frame. The icon of a wave has none there.
+// Whether a position constraint is active. Models without a constraint in the list needn't be searched for one in each
+// frame. The icon of a wave isn't in these notes.
 static bool isHeld(const VN_UpdNode *node, __VN_Model *model, float time)
 {
     VN_UpdList *list = VN_updListGetCurrent();
@@ -149,8 +152,8 @@ void vn_animTranslationUpdate(VN_UpdNode *node, float time)
 
 namespace
 {
-// Of the list that is being evaluated, seen from one of its nodes. A model below a moved one that has a turn later in
-// the list waits for it: updated with each of its fathers, a long chain would take the square of its length.
+// Tells which models below a moved one are updated later by a node of their own in the list that is being evaluated. If
+// each father updated them too, the time for a long chain would grow with the square of its length.
 class Turns
 {
   public:
@@ -180,8 +183,8 @@ class Turns
 };
 } // namespace
 
-// The model and all below it that has no turn of its own. A branch keeps its mark until it is done, so that those below
-// know that what deforms them moves as well.
+// Updates the model and all models below that have no later node of their own. A branch keeps its mark until it is
+// complete, so that the models below know that their deformers move as well.
 static void moveBranch(__VN_Model *top, const Turns &turns)
 {
     auto move = [](__VN_Model *model) {

@@ -1,4 +1,4 @@
-// Values of curves, as the records take them that they animate.
+// Writes the values of curves into the records that they animate.
 
 #include "core/anim/updlist/update_node.h"
 #include "core/matter/render/rencontrol.h"
@@ -9,7 +9,7 @@ void vn_animCurvesUpdate(VN_UpdNode *node, float time)
         vn_writeCurves(node, node->object, [=](fcurve *fcv) { return vn_drivenValue(fcv, time); });
 }
 
-// They are no element's object. A render under way works on a copy, which then changes as well.
+// Settings of the scene aren't in an element's record. During a render they also change in the copy that it works on.
 void vn_animSettingsUpdate(VN_UpdNode *node, float time)
 {
     auto write = [=](VN_RenControl *control) {
@@ -20,7 +20,7 @@ void vn_animSettingsUpdate(VN_UpdNode *node, float time)
         write(&VN_ren);
 }
 
-// Waves read the value that this leaves in the curve.
+// Waves read the value that this stores in the curve.
 void vn_animWaveParamUpdate(VN_UpdNode *node, float time)
 {
     if (node->object)

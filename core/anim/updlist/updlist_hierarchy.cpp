@@ -1,4 +1,4 @@
-// The elements of a chapter listed tree by tree, each below the elements of its sons.
+// Sorts the elements of a chapter by trees, with each element after those of its sons.
 
 #include <stdlib.h>
 #include <vector>
@@ -16,7 +16,7 @@ class Order
   public:
     Order(VN_ElemList *elems, int number) : list(elems), chapter(number), listed(elems->nbElems) {}
 
-    // Writes the element behind all that is below it. A damaged scene may hold a ring, or one element in two trees.
+    // Adds an element after all elements below it. Damaged scenes may have cycles, or an element in two trees.
     void tree(int root)
     {
         open(root);
@@ -39,8 +39,8 @@ class Order
   private:
     struct Level {
         int element;
-        int first; // place of the first one below it
-        int next;  // relation
+        int first; // place of the first element below
+        int next;  // next relation to check
     };
 
     void open(int element)
@@ -91,7 +91,7 @@ void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter)
         return;
     }
 
-    // What is left then belongs to rings.
+    // Roots first. All that is left afterwards belongs to cycles.
     Order order(list, chapter);
     for (const bool rootsOnly : {true, false})
         for (int i = 0; i < list->nbElems; ++i) {
@@ -107,7 +107,7 @@ __VN_Elem *VN_elemdictFindRoot(VN_ElemList *list, int index, int *root)
 {
     const auto elemAt = [=](int i) { return list && i >= 0 && i < list->nbElems ? list->elems[i] : nullptr; };
 
-    // The order itself may be put off; the elements know their root in any case.
+    // The elements know their root even if the order isn't up to date.
     const __VN_Elem *elem = elemAt(index);
     __VN_Elem *found = elem ? elemAt(elem->hierRoot) : nullptr;
     if (found)

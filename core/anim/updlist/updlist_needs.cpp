@@ -1,5 +1,5 @@
-// What one element needs of a scene that has been sorted. Motion blur and the scene API evaluate models one by one, each
-// at many times: sorting the scene for each of them would take the square of its size.
+// Finds what single elements need in a sorted scene. Motion blur and the scene API evaluate models one by one, each at
+// many times; sorting the scene for each of them would take a time that grows with the square of its size.
 
 #include <algorithm>
 #include <span>
@@ -12,7 +12,7 @@
 
 namespace
 {
-// Numbers that belong to owners, in one block
+// Lists of numbers, one for each owner, in one block
 class Lists
 {
   public:
@@ -36,7 +36,7 @@ class Lists
     }
 
   private:
-    std::vector<int32_t> ends; // of the owner before
+    std::vector<int32_t> ends; // where the owner's numbers start; the next entry is their end
     std::vector<int32_t> numbers;
 };
 } // namespace
@@ -44,7 +44,7 @@ class Lists
 struct VN_UpdNeeds {
     std::unordered_map<const VN_RelList *, int32_t> visits;
     Lists reads, nodes;
-    std::vector<int32_t> lastQuery; // by visit: when it was reached last
+    std::vector<int32_t> lastQuery; // for each visit, the last query that reached it
     int32_t query = 0;
 };
 
@@ -69,7 +69,8 @@ static std::unique_ptr<VN_UpdNeeds> makeNeeds(const VN_UpdList *list, const VN_U
                                                      Lists(count, nodes), std::vector<int32_t>(count)});
 }
 
-// The visits that made nodes for the elements or for what these read. False: one of their groups was not visited.
+// Finds the visits that made nodes for the elements and for all that these read. False: one of their groups wasn't
+// visited.
 static bool reachVisits(VN_UpdNeeds &needs, std::span<const __VN_Elem *const> elems,
                         std::vector<int32_t> *reached)
 {
@@ -84,7 +85,7 @@ static bool reachVisits(VN_UpdNeeds &needs, std::span<const __VN_Elem *const> el
             const VN_RelList *group = &elem->forward.groups[g];
             if (!group->enabled)
                 continue;
-            // One that held only relations made for the sort is empty now, but was visited.
+            // A group that only had implicit relations during the sort is empty now, but it was visited.
             const auto visit = needs.visits.find(group);
             if (visit != needs.visits.end())
                 reach(visit->second);

@@ -1,5 +1,5 @@
-// The order in which a scene is evaluated. Each group of an element's relations is visited once: first what its
-// relations lead to, then the group itself becomes nodes, so that a node stands behind all that it reads.
+// Sorts a scene for its evaluation. Each group of an element's relations is visited once: first all that its relations
+// lead to, then the group itself is turned into nodes. So a node comes after all that it reads.
 
 #include <algorithm>
 #include <iterator>
@@ -39,7 +39,7 @@ static bool takesPart(const VN_ElemDict *dict, int chapter)
            dict->chapters[chapter].kind == VN_STORED_IN_DATABASE;
 }
 
-// The element at the other end, null when it counts no more.
+// The element at the other end of the relation, or null if it was deleted or isn't evaluated.
 static __VN_Elem *liveTarget(VN_ElemDict *dict, const VN_ARelation *rel)
 {
     __VN_Elem *elem =
@@ -47,8 +47,8 @@ static __VN_Elem *liveTarget(VN_ElemDict *dict, const VN_ARelation *rel)
     return elem && elem->deleteState == VN_ELEM_LIVE ? elem : nullptr;
 }
 
-// Relations of one type and number that follow each other are one thing: the three curves of a translation, all
-// that a model is held by.
+// Consecutive relations with the same type and serial number are evaluated together: the three curves of a translation,
+// or all that a model is constrained by.
 static bool sameRun(const VN_ARelation *a, const VN_ARelation *b)
 {
     return a->id == b->id && a->serial == b->serial;
@@ -76,7 +76,8 @@ namespace
 {
 enum Mark { NOT_VISITED, IN_PROGRESS, DONE };
 
-// The groups that are being visited stand on a stack of its own, since hierarchies may be thousands of levels deep.
+// Groups that are being visited are on an explicit stack instead of the call stack, since hierarchies may be thousands
+// of levels deep.
 class Sort
 {
   public:
@@ -90,14 +91,14 @@ class Sort
     ~Sort() { clearMarks(); }
     Sort(const Sort &) = delete;
 
-    // Ends the sort.
+    // Ends the sort and returns its visits.
     VN_UpdVisits takeVisits()
     {
         clearMarks();
         return std::move(visited);
     }
 
-    // One group or, below 0, all that are enabled; false: a cycle.
+    // Visits one group of an element or, if `group` is below 0, all that are enabled. Returns false for a cycle.
     bool element(int chapter, __VN_Elem *elem, int group)
     {
         VN_Relations *side = sideOf(elem);
@@ -126,15 +127,15 @@ class Sort
         int chapter, group;
         VN_RelList *relations;
         int depth;
-        bool tolerant;  // a way back to what is in progress is no cycle
-        int number = 0; // of this visit, by its order
-        int run = 0;    // where the run begins that is being looked at
+        bool tolerant;  // relations back to groups in progress don't count as cycles
+        int number = 0; // in the order of visits
+        int run = 0;    // first relation of the run that is being visited
         int next = 0;
-        int expressions = -1; // the first run of expressions that wait for their nodes
-        int turners = -1; // the first run that turns the model towards something, which waits for its place
+        int expressions = -1; // first run of expressions whose nodes aren't made yet
+        int turners = -1; // first run that turns the model towards something, which needs its position first
         int turnersEnd = -1;
         int nodes = 0;
-        int parts = -1; // of a head that rests on a plane: the first node of what it rests by
+        int parts = -1; // for a head that rests on a plane: the first node of the parts on which it rests
     };
 
     void clearMarks()
@@ -184,7 +185,8 @@ class Sort
         return atEnd ? close(visit) : follow(visit, relations->rels[visit.next++]);
     }
 
-    // Expressions wait for each other: which comes first depends on what they read of their own element.
+    // Ends a run of relations. Expressions are collected first, since their order depends on what they read of their
+    // own element.
     bool endRun(Visit &visit)
     {
         const int run = std::exchange(visit.run, visit.next), id = visit.relations->rels[run]->id;
@@ -217,7 +219,8 @@ class Sort
         }
     }
 
-    // Whom the part belongs to, while his visit is at that mark. Null: nobody, or at another one
+    // The head to which a part belongs, if the visit of the head is in this state. Null: there is no head, or its visit
+    // is in another state
     __VN_Elem *restingHead(int chapter, const __VN_Elem *part, int group, Mark mark) const
     {
         if (heads.empty() || chapter != VN_cid.id[VN_CHAP_MODELS] || group != VN_RELGR_TRANSFO)
@@ -226,25 +229,26 @@ class Sort
         return head && head->forward.groups[group].visit == mark ? head : nullptr;
     }
 
-    // It comes to rest by all its parts, and they stand where it does: whoever reads one of them begins with the head.
+    // A head rests on its plane with all its parts, and they move with it. So the head has to be visited before
+    // anything that reads one of its parts.
     __VN_Elem *headToBegin(int chapter, const __VN_Elem *part, int group) const
     {
         return restingHead(chapter, part, group, NOT_VISITED);
     }
 
-    // May open another visit, after which the one passed must not be used.
+    // May open another visit, which makes the reference `visit` invalid.
     bool follow(Visit &visit, const VN_ARelation *rel)
     {
         __VN_Elem *target = VN_reldictIsRelActive(rd, rel->id, 1) ? liveTarget(dict, rel) : nullptr;
         if (!target)
             return true;
 
-        // Bodies may be obstacles of each other: they are simulated together, when all else is in its place.
+        // Bodies may be obstacles for each other, so they are simulated together after everything else is placed.
         if (vn_relGetDynConsType(rel->id) >= 0)
             return true;
 
         if (__VN_Elem *head = rel->active ? headToBegin(rel->chapter, target, rel->group) : nullptr) {
-            --visit.next; // and comes back
+            --visit.next; // this relation is followed again afterwards
             open({head, rel->chapter, rel->group, &head->forward.groups[rel->group], visit.depth,
                   visit.tolerant});
             return true;
@@ -253,7 +257,7 @@ class Sort
         if (leadsToParts(rel) && !walkOnly && visit.parts < 0 && !beginParts(visit))
             return false;
 
-        __builtin_prefetch(target->data); // the type of a curve is asked for soon, and is far away
+        __builtin_prefetch(target->data); // the type of a curve is read soon, and is rarely in the cache
         const bool self = target == visit.elem;
         const bool model = visit.chapter == VN_cid.id[VN_CHAP_MODELS];
         if (!walkOnly && self && rel->active && rel->id == VN_REL_CUSTOM_EFFECT && model &&
@@ -271,8 +275,8 @@ class Sort
         if (!rel->active || (relations && relations->visit == DONE))
             return true;
 
-        // Fathers don't count as levels: a hierarchy may be listed from below. Nor do expressions, of which a long row
-        // may follow each other.
+        // Fathers don't count as levels, since a hierarchy may be visited from below. Neither do expressions, since
+        // many may depend on each other in a row.
         const bool level = rel->id != VN_REL_PARENT_LINK && rel->id != VN_REL_EXPRESSION_LINK;
         const int depth = visit.depth + level;
         if (depth > DEEPEST) {
@@ -284,7 +288,7 @@ class Sort
         if (!relations || relations->nbRels == 0)
             return true;
 
-        // An older scene may have a head that follows what follows its own hand.
+        // In scenes of older versions a head may depend on its own parts.
         const bool tolerant = visit.tolerant || leadsToParts(rel) || rel->id == VN_REL_ORDER_SHAPE_MODEL ||
                               rel->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS] ||
                               restingHead(rel->chapter, target, rel->group, IN_PROGRESS);
@@ -292,13 +296,13 @@ class Sort
         return true;
     }
 
-    // From a head that rests on a plane, which they in turn depend on
+    // Whether the relation leads from a head on a plane to its parts, which in turn depend on the head
     static bool leadsToParts(const VN_ARelation *rel)
     {
         return rel->id == VN_REL_ORDER_ROOT_LEAF || rel->id == VN_REL_ORDER_ROOT_SHAPE;
     }
 
-    // They stand where the head's own animation has it.
+    // The parts are evaluated at the place that the head's own animation gives it.
     bool beginParts(Visit &visit)
     {
         if (!addTurners(visit) || !addStep(visit, VN_UPD_MODEL_MATRICES))
@@ -307,8 +311,8 @@ class Sort
         return true;
     }
 
-    // The plane carries all parts along. Where something holds one of them elsewhere, they are due again, with whatever
-    // follows them in between.
+    // The plane moves all parts with the head. If something holds a part elsewhere, the parts have to be evaluated
+    // again, with all that depends on them in between.
     void repeatParts(const Visit &head)
     {
         const int end = list->count;
@@ -337,7 +341,7 @@ class Sort
         }
     }
 
-    // What moves as one, by its head: who rests on a plane, without his group, or else a whole hierarchy
+    // The element that moves another with it: the head on a plane for its parts, else the root of the hierarchy
     const __VN_Elem *wholeOf(int chapter, int index) const
     {
         const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
@@ -354,7 +358,8 @@ class Sort
                chapter == VN_cid.id[VN_CHAP_LIGHTS] || chapter == VN_cid.id[VN_CHAP_WAVES];
     }
 
-    // Whether a part of the hierarchy needs only what moves with it. Chains reach for places in the world.
+    // Whether a node of a part only needs elements that move with the head. Chains don't, since their goals are in the
+    // world.
     bool goesAlong(const VN_UpdNode &node, const __VN_Elem *head) const
     {
         switch (node.relation) {
@@ -409,7 +414,7 @@ class Sort
                 continue;
             live = true;
             active |= rel->active != 0;
-            // An expression has data with each of its inputs too.
+            // An expression also has data for each of its inputs.
             const bool own = id != VN_REL_EXPRESSION_LINK || rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
             if (!withData && rel->data && own)
                 withData = rel;
@@ -431,7 +436,8 @@ class Sort
                id == VN_REL_NORMAL_CONSTRAINT;
     }
 
-    // Whatever else turns the model, or depends on how it is turned, stays behind them.
+    // False for relations that also turn the model or depend on its rotation, which come after those that turn it
+    // towards something.
     static bool onlyPlaces(int id)
     {
         return id == VN_REL_CLUSTER_CONSTRAINT || id == VN_REL_UP_VECTOR_CONSTRAINT ||
@@ -488,13 +494,12 @@ class Sort
     VN_ElemDict *dict;
     VN_UpdList *list;
     bool forward, walkOnly;
-    std::vector<__VN_Elem *> heads; // by model: who rests on a plane by it. Empty: nobody does
+    std::vector<__VN_Elem *> heads; // for each model the head on a plane whose part it is; empty: there is none
     std::vector<Visit> visits;
     VN_UpdVisits visited;
 };
 
-// Dependencies that no relation tells stand in the dictionary as relations for the time of one sort. That changes
-// nothing in the scene.
+// Adds dependencies that aren't stored as relations, for the time of one sort. The scene doesn't count as changed.
 class ImplicitRelations
 {
   public:
@@ -534,7 +539,7 @@ static void finish(const VN_ElemDict *dict, VN_UpdList *list, int walkOnly)
     vn_updlistDropIndex(list);
 }
 
-// Not counted: walks over the rest of a list end there.
+// Adds an end mark for code that walks to the end of the list. It isn't included in `count`.
 static void addSentinel(VN_UpdList *list)
 {
     if (!(VN_viewerUpdOpt & WITH_SENTINEL) || list->count == 0 || !growArray(list->nodes, list->count))
@@ -544,7 +549,7 @@ static void addSentinel(VN_UpdList *list)
     list->nodes[list->count].chapter = -1;
 }
 
-// Roots first, so that a hierarchy comes from above.
+// Visits roots first, so that hierarchies are listed from the top.
 static bool sortChapters(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int walkOnly,
                          int selectedOnly, VN_UpdVisits *visits)
 {
@@ -557,8 +562,7 @@ static bool sortChapters(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *lis
     return true;
 }
 
-// Where following the leaders closes a circle, the stored relations decide. Whether a scene has circles is asked of these
-// alone.
+// If sorting by leaders gives a cycle, sorts by the stored relations. Only these decide whether a scene has a cycle.
 template <class DoSort>
 static bool sortByLeaders(VN_ElemDict *dict, vn_LeadersFirst::Rule rule, DoSort sort)
 {
@@ -617,7 +621,7 @@ int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapt
     return 1;
 }
 
-// What depends on a selected element becomes selected.
+// Selects all elements that depend on a selected one.
 static bool selectDependants(VN_RelDict *reldict, VN_ElemDict *dict, int group)
 {
     Sort sort(reldict, dict, &dict->localUpdList, false, true);
@@ -652,8 +656,8 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
     return !VN_elemdictTopoSort(reldict, dict, &dict->updList, 1, 0);
 }
 
-// Whether a model has something that a relation doesn't tell of, and that may wait for any other part of its hierarchy: see
-// VN_dbCheckExtraUnToldRelation
+// Whether a model has a dependency that isn't stored as a relation, and that may include any other part of its
+// hierarchy: see VN_dbCheckExtraUnToldRelation
 static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_JOINT || model->role != VN_ALGO_NONE || model->envRole ||
@@ -674,7 +678,7 @@ static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
     return false;
 }
 
-// All of a hierarchy that has such a model; of others nothing
+// All elements of a hierarchy if it contains such a model, else none
 static std::vector<const __VN_Elem *> orderedTree(__VN_Model *root)
 {
     std::vector<const __VN_Elem *> tree;
@@ -690,8 +694,8 @@ static std::vector<const __VN_Elem *> orderedTree(__VN_Model *root)
 
 using ElemSet = std::unordered_set<const __VN_Elem *>;
 
-// What may be evaluated from some elements, through their backward relations, or what they may be evaluated from. In a
-// hierarchy with such a model anything may depend on anything.
+// The elements that may depend on the given ones, if `side` is the backward relations, or on which these may depend. In
+// a hierarchy with such a model any element may depend on any other.
 static ElemSet listLinked(VN_ElemDict *dict, std::vector<const __VN_Elem *> open,
                           VN_Relations __VN_Elem::*side)
 {
@@ -718,8 +722,8 @@ static ElemSet listLinked(VN_ElemDict *dict, std::vector<const __VN_Elem *> open
     return found;
 }
 
-// Whether a shape is made of a model, or of what hangs on it. The surfaces of a solid hang on a null, which is told what they
-// are made of.
+// Whether a shape is made from a model or from something that hangs on it. The surfaces of a solid hang on a null,
+// which has the relations to what they are made from.
 static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem *model)
 {
     std::unordered_set<const __VN_Elem *> found = {shape};
@@ -748,7 +752,8 @@ static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem 
     return false;
 }
 
-// Who is turned by a curve or surface reads its shape, for which the sort doesn't wait.
+// Whether the model is turned by a shape that is made from the model itself. Sorting doesn't see this cycle, since it
+// doesn't wait for the shape.
 static bool turnsByItself(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     for (const VN_ARelation &relation : vn_relations(elem->forward))
@@ -762,7 +767,7 @@ static bool turnsByItself(VN_ElemDict *dict, const __VN_Elem *elem)
 
 static thread_local const vn_ManyFollowers *manyFollowers = nullptr;
 
-// A constraint may also change what a hierarchy with such a model depends on, so all of these are looked at.
+// Also includes hierarchies with implicit dependencies, since a constraint may change these.
 vn_ManyFollowers::vn_ManyFollowers(VN_ElemDict *dict, std::vector<const __VN_Elem *> followed)
 {
     if (!VN_elemdictCheckCycle(&VN_RD, dict)) {
@@ -779,8 +784,8 @@ vn_ManyFollowers::~vn_ManyFollowers()
     manyFollowers = nullptr;
 }
 
-// A model that rests on a plane waits for all that hangs on it, from where the sort of a scene lets each way back pass. That
-// these follow each other in a circle is seen by the stored relations alone.
+// Checks the stored relations of one element for cycles. A model on a plane waits for all that hangs on it, and there
+// sorting a scene allows every relation back, so it doesn't find cycles between these.
 static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];

@@ -8,7 +8,8 @@
 #include "core/model/model.h"
 #include "core/system/parallel.h"
 
-// Who moves a model moves all below it: neither may lie above the other.
+// Whether a model is independent of all waiting chains. Moving a model moves all models below it, so neither may be an
+// ancestor of the other.
 bool vn_WaitingGoals::isApart(const __VN_Model *model) const
 {
     if (above.contains(model))
@@ -19,7 +20,7 @@ bool vn_WaitingGoals::isApart(const __VN_Model *model) const
     return true;
 }
 
-// These only place their model, by its curves or by what else they read.
+// Whether a node only places its model, by the model's curves or by what else it reads.
 static bool placesItsModel(const VN_UpdNode &node)
 {
     if (node.group != VN_RELGR_TRANSFO || node.chapter != VN_cid.id[VN_CHAP_MODELS])
