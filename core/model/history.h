@@ -53,7 +53,7 @@ extern int32_t VN_historyActive; // not 0 while a step is replayed or the scene 
 void VN_historySetActive(int on); // 0: nothing is saved, undone or redone
 int VN_historyOpenCluster();      // begins a step that lasts until the close; 0: one is open, don't close it
 int VN_historyCloseCluster();
-int vn_historyClusterIsOpen(); // 1: a command is under way, and all changes made for it have to be saved into its step
+int vn_historyClusterIsOpen(); // 1: a step is open, into which all its changes have to be saved
 
 // Begins one action of the user, like a menu choice, a button or a press: all that follows from it is one step. Returns
 // 0 if another one is under way; then don't end it. Undo shows `name` to the user, for example "Parent" or "Surface,

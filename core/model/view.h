@@ -31,9 +31,9 @@ struct VN_Vector;
 // Changes that a command of a module has made are found automatically. Dialogs ask for a new drawing after a change
 // (core/editor_calls.h), and get it when they wait for the next event:
 //
-//     vn_refreshAll();                                  // objects have changed
-//     vn_refreshSelected();                             // only the selected ones
-//     vn_refreshViews();                              // cameras too: with grid and axes
+//     vn_refreshAll();                                   // objects have changed
+//     vn_refreshSelected();                              // only the selected ones
+//     vn_refreshViews();                                 // cameras too: with grid and axes
 //     vn_refreshNow();                                   // draws at once, for playing frames
 //
 // To draw something else into one view:

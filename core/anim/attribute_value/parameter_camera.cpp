@@ -8,7 +8,7 @@
 #include "core/model/graflist.h"
 #include "core/model/scaling.h"
 
-// Smallest field of view, since the distance is computed by a division
+// The smallest size of camera values by which others are divided
 static constexpr float nearestToZero = 0.0001f;
 
 void vn_camFitPlane(VN_Camera *camera)

@@ -31,7 +31,7 @@ class KeptFormulas
         }
     };
     std::vector<One> all;
-    vn_FileName file{nullptr}; // the file of the expression
+    vn_FileName file{nullptr}; // the file of all these expressions
     int isNew = 0;
 };
 
