@@ -65,7 +65,7 @@ inline const vn_DopeItem &vn_itemOf(const vn_DopeRow &row)
 }
 
 __VN_Elem *vn_dopeElem(int chapter, int elem);  // null: deleted
-__VN_Elem *vn_dopeOwner(int chapter, int elem); // the element under whose name the user knows the keys, or null
+__VN_Elem *vn_dopeOwner(int chapter, int elem); // the element by whose name users know the keys, or null
 fcurve *vn_dopeFcurve(const vn_DopeCurve &curve);
 std::string vn_dopeName(int chapter, int elem);
 std::string vn_dopeName(const vn_DopeRelation &relation);

@@ -19,6 +19,6 @@ void VN_customFcvScnglAdd(fcurve *fcv, const char *name, int select);
 fcurve *VN_fcvScnglBDelete(fcurve *fcv, float unused);
 void VN_fcvScnglClear(); // keeps only the line of the current frame
 
-fcurve *vn_getSelectedFcurvePointer();                     // null and a message, unless exactly one is selected
-void VN_getFcurveDname(fcurve *fcv, const char *elemName); // WRITES the name to fcv->name; elemName is only read
+fcurve *vn_getSelectedFcurvePointer(); // null and a message if not exactly one is selected
+void VN_getFcurveDname(fcurve *fcv, const char *elemName); // WRITES the name to fcv->name; reads elemName
 void vn_fcurveSetDname(fcurve *fcv, const char *elemName, const char *parameter);

@@ -32,7 +32,7 @@ int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit,
 
 // The curves of x, y and z, which are told apart by their types; null for a missing one
 void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int group, int relid);
-fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel); // the curve that switches the relation on and off, or null
+fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel); // the curve that switches the relation, or null
 
 // related 1: also true if a model below it or a later brother is animated. interest 1: a camera or spot light and its
 // interest are checked separately
@@ -82,8 +82,8 @@ void VN_modelResetGeomRelatedAnim(VN_ElemDict *unused, __VN_Model *model);
 
 // ---- Animation files. A hierarchy has one while any part of it is animated
 
-int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter); // after curves were removed; 0: no hierarchy root
-int VN_edDisposeAnimFile(__VN_GrafNode *node); // by its node, which isn't removed; 0: refused, since the file is in use
+int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter); // after removing curves; 0: no hierarchy root
+int VN_edDisposeAnimFile(__VN_GrafNode *node); // by its node, which stays; 0: refused, the file is in use
 
 // To be called after a rename. The first function also renames the animation of a model's shapes, clusters and
 // lattices. prefix null: the prefix stays
@@ -134,7 +134,7 @@ int vn_elemdictSelectElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter,
 // the dope sheet shows
 int VN_edNextKeyElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int forward, int wrap,
                          int dope, int *best);
-int vn_fcvNextBestKey(fcurve *fcv, int forward, int wrap, int start, int end, int *best); // for a single curve
+int vn_fcvNextBestKey(fcurve *fcv, int forward, int wrap, int start, int end, int *best); // of one curve
 void VN_sceneKeySetColor(float time, int all, int dope); // marks the nodes that have a key at this time
 
 // ---- Copies
@@ -143,7 +143,7 @@ void VN_sceneKeySetColor(float time, int all, int dope); // marks the nodes that
 int VN_elemdictCopyElemAnim(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to, int chapter, int fromIndex,
                             int toIndex);
 void vn_singleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid);
-void VN_tripleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid); // copies x, y and z, or nothing
+void VN_tripleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid); // x, y and z, or nothing
 
 // Copy all f-curves of another object
 void vn_materialLoadFcurves(__VN_Material *to, __VN_Material *from);

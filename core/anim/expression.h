@@ -295,8 +295,8 @@ int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char **
 
 VN_Expression *VN_expressionRead(FILE *file);                  // new; null: the text couldn't be parsed
 int VN_expressionWrite(FILE *file, VN_Expression *expression); // 1 written
-void VN_expressionsRegenerate(VN_ElemDict *dict);   // connects the expressions of this load with their elements
-VN_Expression *VN_expressionLoad(const char *path); // the first one of the file; `path` includes the suffix; null: none
+void VN_expressionsRegenerate(VN_ElemDict *dict);   // connects the expressions of this load with elements
+VN_Expression *VN_expressionLoad(const char *path); // the file's first; `path` includes the suffix
 int VN_writeAnExpression(const char *path, const char *name, VN_Expression *expr);
 
 // ---- Dialogs and queries
@@ -308,7 +308,7 @@ enum VN_ExprDialogMode : int32_t {
     VN_EXPRDIALOG_CHANNEL,
     VN_EXPRDIALOG_QUERY
 };
-extern int32_t VN_queryMode; // 1: "this" is an element, and parameters are read as attributes, including texts
+extern int32_t VN_queryMode; // 1: "this" is an element, and parameters are read as attributes
 
 // Sets VN_queryMode to 1 while an object of this class lives
 class vn_QueryMode

@@ -59,7 +59,7 @@ struct VN_Fcvkey {
     fcurve *owner;               // link: null outside of curves
     int16_t tag;                 // 1 selected in the editor
     int16_t keyType;             // (file): VN_KeyType
-    int16_t pathPoint;           // = -1 (file code 8, SPLINE_INDEX); the point of the path to which it is linked
+    int16_t pathPoint;           // = -1 (file code 8, SPLINE_INDEX); the point of the path it is linked to
     int16_t spare;               // = -1 (file code 9); number of its structure key
 };
 
@@ -104,7 +104,7 @@ float VN_secAsFrame(float seconds);
 
 int VN_fcvGetTypeFromName(const char *name); // -1: unknown name
 const char *VN_fcvGetNameFromType(int type);
-const char *VN_fcvGetName(const void *fcv); // `fcv` is an fcurve or VN_HaStaticVal, which both begin with the type
+const char *VN_fcvGetName(const void *fcv); // an fcurve or VN_HaStaticVal: both begin with the type
 int VN_fcvGetRelGrpFromType(int type);
 int VN_fcvGetChapidFromType(int type);
 void VN_fcvGetRelInfo(int type, int *relid, int *rule,
@@ -122,7 +122,7 @@ float VN_fcurveValue(fcurve *fcv, float time, int activeRange);                 
 float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange);              // for any type
 int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean); // steps between values
 float VN_fcurveFrameValue(fcurve *fcv, int frame);                                // without the active range
-void VN_fcvMinMaxValue(fcurve *fcv);                                              // writes them into the curve
+void VN_fcvMinMaxValue(fcurve *fcv); // writes them into the curve
 
 // Finds the frame of the next key that isn't raw; 0: none
 int VN_fcurveNextKey(const fcurve *fcv, int frame, int *next);
@@ -131,7 +131,7 @@ void vn_fcurveActiveRangeSet(fcurve *fcv, float start, float end, int on); // fo
 
 // ---- Adding and finding keys
 
-int VN_fcurveAddKey(fcurve *fcv, VN_Fcvkey *key); // returns its index from 0, -1: refused; frees `key` in any case
+int VN_fcurveAddKey(fcurve *fcv, VN_Fcvkey *key); // its index from 0, -1: refused; frees `key` in any case
 
 // Like VN_fcurveAddKey. A key on the same frame is replaced; ask: the user is asked before a locked key is replaced;
 // setTime 0: the time of the replaced key stays. start: the key from which to search for a key on that frame
@@ -142,8 +142,8 @@ void VN_fcurveInitKey(fcurve *fcv, VN_Fcvkey *key, int slot, int replaceKeyframe
 int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count);      // copies the keys; 0: no memory
 int vn_fcurveAddDisplaced(fcurve *fcv, const VN_Fcvkey *keys, int count); // appends copies; 0: no memory
 
-VN_Fcvkey *VN_fcurveKey(fcurve *fcv, int number);      // counts FROM 1; not a copy; null and a message: no such key
-VN_Fcvkey *vn_fcurveLastKey(fcurve *fcv);              // not a copy; null: no keys
+VN_Fcvkey *VN_fcurveKey(fcurve *fcv, int number); // counts FROM 1; not a copy; null and a message: no key
+VN_Fcvkey *vn_fcurveLastKey(fcurve *fcv);         // not a copy; null: no keys
 VN_Fcvkey *VN_fcvGetKeyFrame(fcurve *fcv, float time); // not a copy; null: no key on that frame
 
 // Returns an index from 0. If there is NO key on that frame, it is that of the last EARLIER key; -1: none
@@ -163,13 +163,13 @@ void VN_fcurveSetInterp(fcurve *fcv, int interp); // for all keys
 // ---- Removing keys. They return null if the curve has no keys
 
 fcurve *VN_fcurveRemoveKeyIndex(fcurve *fcv, int number);                          // counts FROM 1
-fcurve *vn_fcurveRemoveKeyRange(fcurve *fcv, int first, int last, int structOnly); // counts FROM 1; `last` is included
+fcurve *vn_fcurveRemoveKeyRange(fcurve *fcv, int first, int last, int structOnly); // FROM 1, including `last`
 void VN_fcurveRemoveAllKeys(fcurve *fcv);
 fcurve *vn_fcurveRemoveKeyBetween(fcurve *fcv, float low, float high); // by VALUES: low <= v < high
 
 // By times, without `from` and `to` themselves; start: index of the first key to check, from 0
 fcurve *VN_fcurveRemoveKeyBetweenTimes(fcurve *fcv, int start, float from, float to, int structOnly);
-fcurve *vn_fcurveRemoveKeyRound(fcurve *fcv, float tolerance); // within `tolerance` seconds of the current frame
+fcurve *vn_fcurveRemoveKeyRound(fcurve *fcv, float tolerance); // `tolerance`: seconds from the current frame
 int VN_fcurveCheckForRawKeys(const fcurve *fcv);
 void VN_fcurveRemoveRawKeys(fcurve *fcv); // slopes aren't computed again
 
@@ -188,7 +188,7 @@ void printKeys(const fcurve *fcv);                 // prints to standard output
 // Changing times. Returns 1 if a key has moved
 int VN_fcvMoveKeyTime(fcurve *fcv, float from, float to, float offset, int structOnly);
 int vn_fcvScaleKeyTime(fcurve *fcv, float from, float origin, float to, float scale, int structOnly);
-int vn_fcvSetKeysOnFrames(fcurve *fcv, float from, float to); // 1: there are keys; some may share a frame then
+int vn_fcvSetKeysOnFrames(fcurve *fcv, float from, float to); // 1: it has keys; some may now share a frame
 
 // Every `step` frames it makes room for `count` frames, or removes as many if `insert` is 0
 int vn_fcvFrameStretch(fcurve *fcv, int start, int end, int count, int step, int insert);
@@ -199,7 +199,7 @@ int VN_fcvSimplePasteInsert(const fcurve *from, fcurve *to, float start, float e
 // These can be used as VN_FcurveOper; they return null if there are no keys. Locked keys keep their times.
 fcurve *VN_fcurveOffset(fcurve *fcv, float offset);
 fcurve *vn_fcurveScale(fcurve *fcv, float factor);
-fcurve *fcurveSpread(fcurve *fcv, float amount); // moves the last key by `amount`, and the others in proportion
+fcurve *fcurveSpread(fcurve *fcv, float amount); // moves the last key by `amount`, others in proportion
 void VN_fcurveScaleOrigin(fcurve *fcv, float factor, float origin);
 
 // Scales the range about the origin. Keys outside of the range move like its nearer end
@@ -209,11 +209,13 @@ float vn_timeOffsetAndScale(float time, float start, float origin, float end, fl
 // Changing values
 fcurve *vn_fcurveValScale(fcurve *fcv, float factor, float origin);
 void vn_fcurveIncValueAbove(fcurve *fcv, float threshold, float amount);
-void fcurveIncValueAfter(fcurve *fcv, const VN_Fcvkey *key, float amount); // a key of another curve: all values change
+
+// If `key` belongs to another curve, all values change
+void fcurveIncValueAfter(fcurve *fcv, const VN_Fcvkey *key, float amount);
 
 // ---- Tags of keys
 
-int vn_fcvCheckTagIndex(const fcurve *fcv, int *first, int *last); // indexes from 0; only one tagged key: *last is -1
+int vn_fcvCheckTagIndex(const fcurve *fcv, int *first, int *last); // from 0; only one tagged key: *last is -1
 int vn_fcvCheckStructKey(const fcurve *fcv, float from, float to);
 int vn_fcvSetStructKeyState(fcurve *fcv, float from, float to, int state);
 
@@ -239,8 +241,8 @@ void vn_setLightAnimFcurveKeyType(light *lit, int keyType, int atTime, float tim
 
 // Text forms of a curve; system/tokens.h tells how words are read. Functions that read replace the curve in *slot by a
 // new one.
-int vn_fcurveAsciiRead(FILE *file, fcurve **slot, void *owner); // starts at the word "CURVE_TYPE"; 0: end of the file
-int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key); // from the current word on; key null: skips it; 0 at the end
+int vn_fcurveAsciiRead(FILE *file, fcurve **slot, void *owner); // starts at "CURVE_TYPE"; 0: end of the file
+int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key); // from the current word on; key null: skips it; 0: end
 int vn_rawfcurveAsciiRead(FILE *file, fcurve **slot, void *owner); // reads a list of keys; 0: no memory
 int vn_rawfcurveWriteKeys(FILE *file, fcurve *curve);              // always returns 1; null: writes nothing
 
@@ -260,8 +262,8 @@ void vn_fcvScnglDelete(fcurve *fcv);
 // The table of f-curve types, VN_ATD.fcvIndex. Operations on whole elements only work on types that are switched on
 // here
 void VN_fcvTableSet(int flag);                        // switches all types
-void VN_setFcvTableEntriesFromChap(int chapter);      // switches on the types of the chapter, and all others off
-void vn_setFcvTableFromMenu(int command, int choice); // ADDS a menu command's types: call VN_fcvTableSet first
+void VN_setFcvTableEntriesFromChap(int chapter);      // switches on the types of the chapter, all others off
+void vn_setFcvTableFromMenu(int command, int choice); // ADDS types of a menu entry: call VN_fcvTableSet first
 
 // Returns the element on which a menu command acts, or null
 __VN_Elem *vn_getDicInfoFromGrafnode(__VN_GrafNode *node, int command, int choice, int *chapter, int *index);

@@ -91,7 +91,7 @@ int VN_invertFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline, VN_NurbsDir *dir
 int VN_checkSplineToFcurve(fcurve *pathFcv, VN_Spline *spline);
 int VN_checkNrbCrvToFcurve(fcurve *pathFcv, __VN_NurbsCrv *curve);
 void vn_pathNoteKeys(const fcurve *pathFcv, __VN_Model *path);     // sets the mark, but never clears it
-void vn_pathRenewMarks(const std::set<const __VN_Model *> &paths); // by all items on these paths; null is ignored
+void vn_pathRenewMarks(const std::set<const __VN_Model *> &paths); // by all items on the paths; ignores null
 
 // Code that edits a marked curve calls these, so that all items on it keep their places. Either the spline or the NURBS
 // curve is null
@@ -103,11 +103,11 @@ void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve); // at the end of e
 // ---- Explicit paths: a point for each frame, VN_REL_EXPLICIT_PATH, whose data is one int32_t, the first frame
 
 int vn_getExplPathFirstFrameFromRelation(VN_ARelation *relation);      // makes the data if it is missing
-int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first, int *last); // its frames; 0: the model has no explicit path
+int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first, int *last); // its frames; 0: no explicit path
 void vn_resetExplPathOnSelectedMdl();
 
 // ---- From one kind of animation to another
 
-int vn_explPathToExplPosFcv(__VN_Model *model);               // 0: refused, with a message to the user
-void vn_motionExplicitToPath();                               // for the selected items
+int vn_explPathToExplPosFcv(__VN_Model *model); // 0: refused, with a message to the user
+void vn_motionExplicitToPath();                 // for the selected items
 void vn_motionPathToExplicit();

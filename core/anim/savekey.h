@@ -61,7 +61,7 @@ void vn_savekeyFitAll(__VN_Model *model, int branch);
 void vn_savekeyPFitAll(__VN_Model *model, int branch);
 void VN_savekeyDynamicSetup(__VN_Model *model);  // whether the root of the chain is attached
 void VN_savekeyPhysicalProps(__VN_Model *model); // elasticity and both frictions
-void VN_depthFadingSaveKey();                    // values of VN_defaultControl; the curves belong to the scene
+void VN_depthFadingSaveKey();                    // values of VN_defaultControl; the scene owns the curves
 void VN_layerFogSaveKey();
 
 // ---- Changing existing keys

@@ -44,11 +44,11 @@ struct VN_UpdNode {
     int32_t chapter;
     int32_t group;    // VN_RelGroup, by which the handler is chosen
     int32_t element;  // the element to evaluate
-    int32_t visit;    // private: number of the group of relations, in the order in which the sort visited them
+    int32_t visit;    // private: number of the group of relations, in the order of the sort's visits
     void *object;     // link: the element's record
     int32_t relation; // relation id or VN_UPD_...
     int32_t nbInputs;
-    VN_UpdElem *inputs;          // in the order of the relations; a model that is related in two groups occurs twice
+    VN_UpdElem *inputs;          // in the order of the relations; a model related in two groups occurs twice
     int32_t active;              // = 1; or the state of the relation that has the data
     int32_t carrier;             // private: the model on a plane whose final place the node needs; -1: none
     void *data;                  // link: the relation's data
@@ -82,7 +82,7 @@ enum VN_UpdPostInfo : int32_t {
 };
 
 extern int32_t vn_renderPass;      // 1 during an evaluation for a camera of a render
-extern int32_t VN_updateSelection; // 1: evaluates only selected elements; restore the former value after setting it
+extern int32_t VN_updateSelection; // 1: evaluates only selected elements; restore the former value
 
 // ---- Evaluation. Times are seconds
 
@@ -148,7 +148,7 @@ int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapt
                                int walkOnly);
 int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, int group, int implicit,
                                         int walkOnly);
-int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict); // 1: there is a cycle; a clean list has none
+int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict); // 1: has a cycle; a clean list has none
 
 // Checks a scene without cycles after an element got a new relation. Only elements that depend on `changed` can close a
 // cycle. If it reads none of them, the rest of the scene isn't checked

@@ -8,5 +8,5 @@ struct __VN_Model;
 
 void VN_modelDump(FILE *file,
                   __VN_Model *model); // with all models below: links, transformations, definitions
-void VN_modelDumpTextures(FILE *file, __VN_Model *model, const char *title); // with its materials and their textures
+void VN_modelDumpTextures(FILE *file, __VN_Model *model, const char *title); // also those of its materials
 void nurbsDump(int what); // the NURBS geometry of the selected model

@@ -18,7 +18,7 @@ struct __VN_RepetitionData {
 // Copying takes two passes: VN_modelCopyNode or VN_modelCopy for placement and geometry, then
 // VN_modelCopyFromSetup once the copy has its elements. Both read VN_glbDuplic
 
-__VN_Model *VN_modelCopyNode(__VN_Model *model, int single); // new, without a father; single 0: for a copied hierarchy
+__VN_Model *VN_modelCopyNode(__VN_Model *model, int single); // without a father; single 0: for a hierarchy
 
 // Copies a subtree. The caller links the copy to `father`. If `father` isn't null, the later brothers of the model are
 // copied too
@@ -41,4 +41,4 @@ void vn_userDataTransfer(const __VN_UserNode *from,
 // is no user data. Points of a face have two indexes each
 void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *chains, kluster **to,
                                    __VN_UserNode ***toChains, int indexesPerPoint = 1);
-void VN_vrtPolUserDataCopyFromSetup(__VN_Model *from, __VN_Model *to); // user data of both points and polygons
+void VN_vrtPolUserDataCopyFromSetup(__VN_Model *from, __VN_Model *to); // of both points and polygons

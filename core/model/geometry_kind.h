@@ -24,7 +24,7 @@ const vn_GeometryKind *vn_geometryKind(VN_ModelType type);
 // (geometry/folded_mesh.h). This function and VN_modelNextDefGet make a shape whole. Code that reads shapes from 1 on
 // directly from the model's `data` may find a mesh without arrays
 void *vn_wholeShape(const __VN_Model *model, int shape);
-void *vn_nextShapeAsItIs(__VN_Model *model, int *iterator); // like VN_modelNextDefGet, but meshes may be folded
+void *vn_nextShapeAsItIs(__VN_Model *model, int *iterator); // VN_modelNextDefGet, but meshes may be folded
 
 // Reverses the orientation of the geometry. VN_gblIndex gets the new numbers of its points
 void vn_geometryInverse(VN_ModelType type, void *geometry);

@@ -23,7 +23,7 @@ struct VN_RelDict;
 struct VN_GrafList {
     int32_t multiSelect = 0; // 0: single selection
     __VN_GrafNode *first = nullptr;
-    __VN_GrafNode *lastSelected = nullptr; // the node selected last; set it to null when that node leaves the list
+    __VN_GrafNode *lastSelected = nullptr; // selected last; set it to null when that node leaves the list
     int32_t nullDisplay = 1;               // models without geometry show a cross; entry 3 of the Show menu
     __VN_Material *materials = nullptr;    // head of the scene's material chain, linked by their next
     glb_map *mapList = nullptr;            // pictures of the 2D textures
@@ -40,9 +40,9 @@ struct __VN_GrafNode {
     VN_GrafType type;
     void *data; // by type, below; on a node in a list only VN_grafnodeSetData changes it
     VN_SelectState selected;
-    int32_t display; // = 2; VN_ShowState; a hidden light is switched off
-    int32_t nbSub;  // number of following nodes that belong to this one: all descendants of a model; 1 for an interest
-    int32_t colour; // colour index; new nodes VN_grafnodeDefColor() = VN_color1 + VN_select7WM
+    int32_t display;   // = 2; VN_ShowState; a hidden light is switched off
+    int32_t nbSub;     // number of following nodes that belong to it: all descendants; 1 for an interest
+    int32_t colour;    // colour index; new nodes VN_grafnodeDefColor() = VN_color1 + VN_select7WM
     int32_t keyColour; // 1: drawn in the key colour; written by VN_sceneKeySetColor
     __VN_GrafNode *next, *prev;
 };
@@ -124,7 +124,7 @@ extern int32_t VN_nbGrafLists;
 extern VN_GrafList *VN_scngl;             // f-curve list of the current scene
 extern int32_t VN_uniqueNameFlag;         // = 1: a new object gets a new name if its name is taken
 extern int32_t vn_schematicNoRefreshFlag; // only VN_schematicNoRefresh writes it
-extern int32_t VN_schemSlideItem; // = 1: a gap in the schematic closes slowly; 0 while many objects are deleted
+extern int32_t VN_schemSlideItem;         // = 1: gaps in the schematic close slowly; 0 during large deletions
 
 void VN_grafListCreate();         // makes the first list, once; also sets grafIndex of VN_procData to 0
 int VN_grafListAdd();             // returns the index of a new empty list, -1: no memory
@@ -132,7 +132,7 @@ int VN_grafListRemove(int index); // 1: emptied, 0: refused, for the current lis
 int VN_grafListExists(int index); // 1: there is such a list
 
 VN_GrafList *VN_grafListAllocate();       // a list outside the table; delete it after VN_graflistClear
-void VN_graflistClear(VN_GrafList *list); // frees the nodes but not their data; elements no longer point to them
+void VN_graflistClear(VN_GrafList *list); // frees the nodes, not their data; unlinks their elements
 
 // Adds an object at the head of the list, a model with its subtree, and makes the elements too. Returns the first new
 // node (of a camera or spot light: the interest), or null if nothing was added
@@ -140,7 +140,7 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
 
 // Returns the first node that holds `data`, or null. ANY finds all types, MODEL and SUBMODEL count as one
 __VN_GrafNode *VN_findGlData(VN_GrafList *list, void *data, VN_GrafType type);
-int VN_stateGlData(VN_GrafList *list, void *data); // VN_SelectState of the node that holds `data`, 0 if there is none
+int VN_stateGlData(VN_GrafList *list, void *data); // VN_SelectState of the node of `data`, 0: no node
 int VN_graflistSelectData(VN_GrafList *list, void *data, VN_SelectMode mode); // 1: found and selected
 
 void VN_grafnodeSetData(VN_GrafList *list, __VN_GrafNode *node, void *data);
@@ -192,10 +192,10 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
 
 // Unlinks the node and marks its element as deleted. The node then belongs to the caller, and its `next` is still valid
 void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node);
-void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node); // frees the dropped nodes; no loop may be at one
+void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node); // vn_graflistFreeLeft frees it later
 void vn_graflistFreeLeft(VN_GrafList *list);         // frees dropped nodes; no loop may be at one
 void VN_grafnodeDispose(__VN_GrafNode **node);       // frees object AND node, and sets the pointer to null
-void VN_grafnodeCutConnections(__VN_GrafNode *node); // removes animation, channels, constraints, paths, effects
+void VN_grafnodeCutConnections(__VN_GrafNode *node); // animation, channels, constraints, paths, effects
 
 // Deletes the node with its followers. The undo history keeps the node or frees it at once, so read `next` before.
 // While VN_historyActive is set, the node belongs to the caller as long as its element points to it
@@ -210,7 +210,7 @@ void VN_graflistDeleteSelection(VN_GrafList *list, __VN_GrafNode *node);
 
 // Empties the current scene; the nodes of the default camera are made anew, hidden
 void VN_sceneDeleteAllNotInHistory();
-void vn_graflistDeleteAll(VN_GrafList *list); // the list's part of emptying a scene; one step of the undo history
+void vn_graflistDeleteAll(VN_GrafList *list); // the list's part of emptying a scene; one undo step
 void VN_schematicNoRefresh(int on);           // 1: suspends the schematic's upkeep, 0: resumes it
 
 // In single selection the node selected before is unselected
@@ -224,7 +224,7 @@ void VN_graflistUnselectAll(VN_GrafList *list);
 
 // off: a single selected node stays selected, several are unselected
 void VN_graflistSetMultiSelection(VN_GrafList *list, int on);
-void VN_graflistCheckMulti(); // sets mode and panel buttons of the current list by the number of selected nodes
+void VN_graflistCheckMulti(); // sets mode and panel buttons by the number of selected nodes
 
 int VN_grafNodeIsSelected(const __VN_GrafNode *node); // states 1 and 3
 

@@ -60,7 +60,7 @@ int vn_historyClusterIsOpen(); // 1: a step is open, into which all its changes 
 // Revolution"
 int vn_historyBeginCommand(const char *name);
 void vn_historyEndCommand();
-bool vn_historyTakeBackCommand(); // ends the command and undoes all it did; false: something couldn't be undone
+bool vn_historyTakeBackCommand(); // ends the command and undoes all of it; false: a part couldn't be undone
 void vn_historyNextStep();     // for dialogs with an "Undo" of their own: further changes can be undone alone
 void vn_historyForgetUndone(); // drops what can be redone, for example after the cancel of such a dialog
 void vn_historySaveDopeZone(); // before the zone moves along with its keys
@@ -98,31 +98,31 @@ int VN_fcurveSaveHistory(__VN_Elem *elem);   // `elem` is the f-curve's own elem
 int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter);
 
 // These are called by the functions through which all such changes go. They only save while a command is under way
-void vn_modelSaveHistoryMaterials(__VN_Model *model); // before the materials of the model or of its polygons change
+void vn_modelSaveHistoryMaterials(__VN_Model *model); // before materials of the model or its polygons change
 
-void vn_modelSaveHistoryShapes(__VN_Model *model); // before a key is added, changed or removed; once for each step
-void vn_modelSaveHistoryClusters(__VN_Model *model);      // before keys of its clusters are removed or changed
-void vn_modelSaveHistoryLattices(__VN_Model *model);      // before keys of its lattices are removed or changed
-void vn_modelSaveHistoryBlending(__VN_Model *model);      // the way in which its shapes are blended
+void vn_modelSaveHistoryShapes(__VN_Model *model);   // before a key is added, changed or removed; once a step
+void vn_modelSaveHistoryClusters(__VN_Model *model); // before keys of its clusters change or are removed
+void vn_modelSaveHistoryLattices(__VN_Model *model); // before keys of its lattices change or are removed
+void vn_modelSaveHistoryBlending(__VN_Model *model); // the way in which its shapes are blended
 void vn_modelSaveHistorySkeleton(
-    __VN_Model *model);                          // before the model's branch becomes a skeleton, or is one no more
+    __VN_Model *model); // before the model's branch becomes a skeleton, or is one no more
 void vn_nselectionSaveHistory(const char *name); // before a named selection is made, changed or deleted
-void vn_itemSaveHistoryPath(void *item, VN_GrafType type);    // before the object is put on a path or leaves it
+void vn_itemSaveHistoryPath(void *item, VN_GrafType type); // before the object is put on a path or leaves it
 void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it is renamed
 void vn_sceneSaveHistoryName(); // before the scene is renamed, with the names that contain the scene's
 
 void vn_modelSaveHistoryTextures(__VN_Model *model);          // before a texture is added or removed
 void vn_materialSaveHistoryTextures(__VN_Material *material); // the same for a material
-int vn_textureSaveHistoryDelete(__VN_LclMap *texture); // 1: the texture has left the scene and belongs to the history
+int vn_textureSaveHistoryDelete(__VN_LclMap *texture);        // 1: the history now owns the texture
 int vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
 
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
-int vn_materialSaveHistoryDelete(__VN_Material *material); // before the material is deleted; 0: nothing was saved
+int vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted; 0: nothing was saved
 void vn_materialSaveHistoryNode(
     __VN_Material *material); // before only the material's node is removed, as for merged materials
-int vn_waveSaveHistoryDelete(__VN_GrafNode *node);         // before the wave is deleted
-void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);      // before any other part of the deletion
-int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node);     // takes the node over; 0: the node was freed at once
+int vn_waveSaveHistoryDelete(__VN_GrafNode *node);     // before the wave is deleted
+void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);  // before any other part of the deletion
+int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node over; 0: it was freed at once
 
 int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after the node was added: undo removes it
 
@@ -131,7 +131,7 @@ void vn_historyUndoCommand();     // for the user: the status line names the und
 void vn_historyRedoCommand();
 void VN_historyDispose();
 void vn_historyEndOfScene(
-    int dictIndex); // the scene is emptied, loaded or destroyed: drops its steps, but not those of another scene
+    int dictIndex); // the scene is emptied, loaded or destroyed: drops its steps, not those of others
 void vn_historySetLevels(int levels); // number of steps that are kept, at least 1
 int vn_historyLevels();
 int vn_historySteps(); // number of steps that can be undone

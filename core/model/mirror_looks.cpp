@@ -95,7 +95,7 @@ static bool acts(const Changes &changes, __VN_Elem *texture)
 static void carryOut(const Changes &changes, __VN_Elem *texture)
 {
     for (const Change &change : changes) {
-        if (vn_isDrivenByFormula(texture, change.attribute, change.attribute)) // the formula will overwrite the value
+        if (vn_isDrivenByFormula(texture, change.attribute, change.attribute)) // the formula overwrites it
             displayStatusWarning("Some textures will look different: formulas drive them.");
         change.mirror(texture);
     }
@@ -153,7 +153,7 @@ class MirroredLooks
     {
         for (__VN_Model *image : images)
             for (__VN_Model *part = image; part; part = VN_modelNextSon(image, part))
-                if (part->role != VN_ALGO_INSTANCE) // instances show the points of their masters, which aren't mirrored
+                if (part->role != VN_ALGO_INSTANCE) // instances show the points of their masters
                     parts.insert(part);
     }
 
@@ -215,7 +215,7 @@ class MirroredLooks
     }
 
     std::set<__VN_Model *> parts;
-    std::map<std::pair<__VN_Material *, VN_ModelType>, __VN_Material *> materialImages; // by material and kindFor()
+    std::map<std::pair<__VN_Material *, VN_ModelType>, __VN_Material *> materialImages; // also by kindFor()
     std::map<__VN_Texture3D *, __VN_Texture3D *> solidImages;
 };
 } // namespace

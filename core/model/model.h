@@ -50,7 +50,7 @@ struct __VN_Model {
     int32_t elem;
     uint32_t flags;     // VN_ModelMark
     uint32_t changed;   // = 0x3e; VN_ModelChange since the last save
-    uint32_t changedHw; // = 0x3e; since the display was last brought up to date. Set both by vn_modelMarkChanged
+    uint32_t changedHw; // = 0x3e; since the last update of the display. Set both by vn_modelMarkChanged
     int32_t role;       // VN_AlgoType
     int32_t dependMark; // other models depend on it, so it is evaluated even if it is hidden
     int32_t tags;
@@ -161,7 +161,7 @@ struct __VN_Model {
     tn *renTri;
     __VN_Tcoord *tcoord;
     int32_t nbTcoord;   // number of pairs in use
-    uint64_t renSource; // state from which the render arrays were made; 0: they aren't kept for the next frame
+    uint64_t renSource; // state that the render arrays were made from; 0: they aren't kept
     // What the model inherits from its father or master during a render, undone by VN_renExit: 1 materials, 4 2D
     // texture, 8 3D texture
     int32_t renFlags;
@@ -211,7 +211,7 @@ void VN_subelUserDataDispose(kluster **cluster, __VN_UserNode ***chains);
 
 // Copies `name`. If it is the present name, the model is only marked as changed
 void VN_modelChangeName(__VN_Model *model, const char *name);
-void vn_modelMarkChanged(__VN_Model *model, uint32_t changes); // marks VN_ModelChange bits for the file and the display
+void vn_modelMarkChanged(__VN_Model *model, uint32_t changes); // VN_ModelChange bits, for file and display
 void vn_modelMarkHierarchyChanged(__VN_Model *child);          // all its models, when `child` comes or goes
 
 int vn_modelIsSkeletonPart(const __VN_Model *model); // chain root, joint, effector or leaf of a dynamic chain
@@ -263,7 +263,7 @@ int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type,
 // Replaces a definition by `geometry`, without a copy, and frees the old one. Returns 0 for a bad index, and then the
 // caller still owns the geometry
 int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry);
-int VN_modelDeleteIDefinition(__VN_Model *model, int index); // without its last definition the model is a null
+int VN_modelDeleteIDefinition(__VN_Model *model, int index); // without definitions the model is a null
 
 // workOnly 1: deletes only the separate working copy, 0: all definitions
 void VN_modelDeleteDefinition(__VN_Model *model, int workOnly);
@@ -294,7 +294,7 @@ void VN_modelMultiplyDefinition(__VN_Model *model, const float matrix[4][4]); //
 
 // Transforms one record; its caches aren't rebuilt
 void VN_modelMultiplyDef(const float matrix[4][4], VN_ModelType type, void *geometry);
-void VN_modelTouchGeometry(__VN_Model *model);   // after each edit of points: updates deformers, display and bounds
+void VN_modelTouchGeometry(__VN_Model *model);   // after each edit of points: deformers, display, bounds
 void VN_modelTouchDefinition(__VN_Model *model); // only updates the display data of the working copy
 
 // Makes the working copy anew from shape 0, with all deformers
@@ -378,11 +378,11 @@ VN_PtchFitting *VN_modelBranchPatchFitting(__VN_Model *model);
 void VN_modelPatchFittingReset(__VN_Model *model, int branch);
 void VN_modelRemoveAllFittings(__VN_Model *model);
 int VN_isModelDeformed(__VN_Model *model);
-int vn_modelHasDeformer(__VN_Model *model); // an active deformer of its own, for node or branch
-int VN_modelHasModellingRel(__VN_Model *model);      // a live boolean, or any surface or curve that is made from others
+int vn_modelHasDeformer(__VN_Model *model);          // an active deformer of its own, for node or branch
+int VN_modelHasModellingRel(__VN_Model *model);      // a live boolean, surface or curve made from others
 int VN_modelHasRegenModellingRel(__VN_Model *model); // any of these but VN_REL_SURFACE_ZIP
 int VN_modelHasSelfModellingRel(__VN_Model *model);  // VN_REL_INVERTED_MODEL, 261
-int VN_objectIsTagged(__VN_Model *model);            // any point, or any point of its active lattice, is tagged
+int VN_objectIsTagged(__VN_Model *model);            // any point, or one of its active lattice, is tagged
 
 // get 0: sets the tag in all definitions
 int VN_ctrlVertexGetSetTagged(__VN_Model *model, int index, int get, int16_t *tag);

@@ -47,8 +47,8 @@ enum VN_ModelMark : uint32_t {
     VN_MARK_UPDATING = 0x8000,       // its global values, or those of models below, are being computed
     VN_MARK_RELEASED = 0x10000,      // deleted: its materials count it as a deleted user
     VN_MARK_INSIDE_MOVED = 0x20000,  // its own space has moved against its sons
-    VN_MARK_LOOP_TOLD = 0x40000,     // an instance inside its own master, which was already reported to the user
-    VN_MARK_REBUILT = 0x80000        // made anew from other models, and not inverted since (VN_REL_INVERTED_MODEL)
+    VN_MARK_LOOP_TOLD = 0x40000,     // an instance inside its own master, already reported to the user
+    VN_MARK_REBUILT = 0x80000        // made anew from others, not yet inverted (VN_REL_INVERTED_MODEL)
 };
 
 enum VN_GeomType : int32_t {

@@ -13,7 +13,7 @@ struct VN_GrafList;
 // The schematic view shows the scene as a graph: a box for each element, lines for relations, and hierarchies as trees
 // that can be folded.
 
-void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict); // to be called after the structure of the scene has changed
+void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict); // after the structure of the scene has changed
 
 // Changes of the scene move boxes only when their places are needed. Call this function before reading them.
 void vn_schematicSettle();
@@ -63,11 +63,11 @@ struct vn_SchematicPlace {
 };
 struct vn_SchematicPlaces {
     std::vector<vn_SchematicPlace> boxes;
-    float followedX = 0, followedY = 0; // how far views were moved in all to keep clicked boxes under the pointer
+    float followedX = 0, followedY = 0; // how far views were moved to keep clicked boxes in place
 };
 vn_SchematicPlaces vn_schematicPlaces();
 void vn_schematicSetPlaces(const vn_SchematicPlaces &places); // also moves the views back
 void VN_schemSetDefaultColor(__VN_GrafNode *node);
 bool vn_hasDefaultColour(const __VN_GrafNode *node); // the colour that marks its kind
 
-extern bool vn_schematicInOutlines; // set while trees slide aside: views draw only outlines, to be fast enough
+extern bool vn_schematicInOutlines; // set while trees slide aside: views draw only outlines, for speed

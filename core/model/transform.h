@@ -122,12 +122,12 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
 VN_Vector vn_classicScalingUnder(const __VN_Model *father, const VN_Vector &scaling);
 
 // Freezing applies the transformation to the geometry and resets it; children keep their place
-void VN_modelFreeze(__VN_Model *model); // scaling, rotation and translation; for parts of chains only the scaling
+void VN_modelFreeze(__VN_Model *model); // scaling, rotation, translation; for parts of chains only scaling
 void VN_modelFreezeScaling(__VN_Model *model);
 void VN_modelFreezeRotation(__VN_Model *model);
 void VN_modelFreezeTranslation(__VN_Model *model);
 
-void VN_updateScalingMethod(int refresh);   // updates all hierarchies after the scaling method was changed
+void VN_updateScalingMethod(int refresh); // updates all hierarchies after the scaling method was changed
 
 // Rotation and position along the axes that the user chose for rotating and moving
 VN_Vector vn_modelShownAngles(const __VN_Model *model); // radians

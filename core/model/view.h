@@ -51,7 +51,7 @@ struct VN_DepthCue {
     int32_t dcAntialias;
     int32_t dcReference;            // = 1; 0 selected models, 1 all, 2 the camera's range
     int32_t dcNear, dcFar;          // = -1; z values; -1: not computed yet
-    float dcClipNear, dcClipFar;    // the camera's clipping distances for which dcNear and dcFar were computed
+    float dcClipNear, dcClipFar;    // clipping distances for which dcNear and dcFar were computed
     int32_t dcRed, dcGreen, dcBlue; // 0 to 255
 };
 
@@ -95,7 +95,7 @@ struct __VN_Grafport {
     VN_PickProjection *pickProjection; // owned
     int32_t glWindow;                  // = -1: draws in VN_sysid; else the view's own GL window
     int32_t bufferMode;                // = 2; 1 single-buffered, 3 and 5 double-buffered RGB, 2 closed
-    __VN_Menu *cameraMenu, *displayMenu, *schematicMenu, *sprdMenu; // owned; setup files have them in this order
+    __VN_Menu *cameraMenu, *displayMenu, *schematicMenu, *sprdMenu; // owned; setup files keep this order
     int32_t prevSlot;                                               // = 6; slot shown before
     VN_DisplayType displayType;
     VN_DisplayType altDisplayType; // = 1; the middle button switches to it

@@ -171,7 +171,7 @@ int VN_splAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
     if (at && at.id == VN_FCV_SPLINE_CLOSED)
         return setClosed(at, at.geometry->closed);
     if (at)
-        VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // keys at its ends may change too
+        VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // keys at both ends may change
     if (!set(splineRows, at))
         return 0;
 

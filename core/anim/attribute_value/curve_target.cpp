@@ -9,7 +9,7 @@
 // By f-curve type. Tables of all sources are added while the program starts, so this must be initialized at compile
 // time.
 static constinit vn_CurveTarget targets[VN_FCV_CUSTOM_VALUE] = {};
-static constinit int16_t inOrder[VN_FCV_CUSTOM_VALUE] = {}; // the types with a target, in the order of their rows
+static constinit int16_t inOrder[VN_FCV_CUSTOM_VALUE] = {}; // types with a target, in the order of their rows
 static constinit int nbTargets = 0;
 
 static uint32_t sizeOf(vn_FieldType type)

@@ -40,7 +40,7 @@ const vn_CurveTarget *vn_curveTarget(int relation, int fcvType);
 
 // Whether rsrc/Relations.rsrc lets the user animate this parameter for elements of that chapter
 bool vn_userAnimates(const VN_Attribute &attribute, VN_ChapKind chapter);
-std::vector<int> vn_curveTypesOf(VN_ChapKind chapter); // types that the user can animate, in the order of their rows
+std::vector<int> vn_curveTypesOf(VN_ChapKind chapter); // types that users can animate, in the order of rows
 
 float vn_curveLimited(vn_CurveForm form, float value);
 

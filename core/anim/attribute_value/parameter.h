@@ -192,7 +192,7 @@ int vn_paramSet(const vn_Param<Record> (&params)[N], int type, Record *record, c
 // --- Parameters that are stored only in their f-curve. A value that is set stays until the current frame changes; then
 // the curve's value counts again.
 
-void vn_curveLetGo(fcurve *fcv);                             // all functions that read call it first; null is allowed
+void vn_curveLetGo(fcurve *fcv);                             // all readers call it first; null is allowed
 int vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value); // 0 without curve
 int vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // 0 without curve
 

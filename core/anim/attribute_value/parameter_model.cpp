@@ -66,7 +66,7 @@ static VN_Vector valueOf(const Placement &placement, const __VN_Model *model, in
     if (placement.row.type != VN_FCV_MODEL_ROTATION_X)
         return placement.row.type == VN_FCV_MODEL_SCALING_X ? model->gscl : model->gtrs;
 
-    VN_Vector angles = model->vrot; // of several equal solutions, the one nearest to the local angles is taken
+    VN_Vector angles = model->vrot; // the one of several equal solutions that is nearest to the local angles
     VN_matrixExtractXyzRotation(model->grot, &angles);
     return angles;
 }

@@ -154,7 +154,7 @@ struct Reset {
     // Removes the curves that switch the animation, which would otherwise stay in the scene without an owner.
     void removeSwitches()
     {
-        std::vector<VN_ARelation *> switched; // collected first, since removing a switch changes the relations
+        std::vector<VN_ARelation *> switched; // collected first: removing a switch changes the relations
         for (VN_ARelation &rel : vn_relations(elem->forward))
             if (rel.fcvElem >= 0 && curveOf(rel))
                 switched.push_back(&rel);

@@ -23,7 +23,7 @@ void vn_eachCurveOfValues(const custom_value_struct *first, const vn_CurveWork &
 
 void vn_eachCurveOfShader(__VN_UDF *shader, const vn_CurveWork &work)
 {
-    if (shader->valuesText && VN_shaderGetDialog(shader->shader)) // a text until the values are needed as a list
+    if (shader->valuesText && VN_shaderGetDialog(shader->shader)) // the values are still a text
         vn_udfParseValues(shader);
     vn_shaderSaveHistoryKeys(shader);
     vn_eachCurveOfValues(shader->values, work);

@@ -14,5 +14,5 @@ using vn_CurveWork = std::function<void(fcurve *)>;
 
 void vn_eachCurveOfValues(const custom_value_struct *first, const vn_CurveWork &work); // for a list of values
 void vn_eachCurveOfShader(__VN_UDF *shader, const vn_CurveWork &work);
-void vn_eachCurveOfIcon(__VN_Model *icon, const vn_CurveWork &work); // values of the effect that it stands for
-void vn_eachValueCurve(VN_ElemDict *dict, const vn_CurveWork &work); // for all such curves of the current scene
+void vn_eachCurveOfIcon(__VN_Model *icon, const vn_CurveWork &work); // curves of the effect it stands for
+void vn_eachValueCurve(VN_ElemDict *dict, const vn_CurveWork &work); // all such curves of the scene

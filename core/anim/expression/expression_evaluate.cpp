@@ -140,7 +140,7 @@ static float divide(int type, float a, float b, VN_exprErrors *error)
     if (type == VN_EXPNODE_DIV)
         return a / b;
     return whole == -1 ? 0.0f
-                       : float(VN_getAttrValInInt(&dividend) % whole); // % would overflow for the smallest number
+                       : float(VN_getAttrValInInt(&dividend) % whole); // INT_MIN % -1 overflows, so it is 0
 }
 
 static float calculate(int type, float a, float b, VN_exprErrors *error)

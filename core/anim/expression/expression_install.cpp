@@ -180,7 +180,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
         link.addArgument(target);
     if (!isBack && target->chapter == chapterOf(VN_CHAP_MODELS) &&
         vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
-        vn_invKinTakeAlong(static_cast<__VN_Model *>(driven->data)); // held chains below the target move with it
+        vn_invKinTakeAlong(static_cast<__VN_Model *>(driven->data)); // held chains below it move too
     return link.found();
 }
 

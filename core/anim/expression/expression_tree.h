@@ -36,7 +36,7 @@ VN_ExpArgNode *vn_expTargetOf(const VN_Expression *expression);
 // ball itself, which occurs in files
 bool vn_expChangesItsValue(const VN_Expression *expression);
 expr_node *vn_expSourceOf(const VN_Expression *expression); // the part that is evaluated, without the target
-expr_node *vn_expVariable(const VN_Expression *expression, const char *name); // null: there is no such variable
+expr_node *vn_expVariable(const VN_Expression *expression, const char *name); // null: no such variable
 
 // Removes the expression with this serial number from its target, and deletes its element. False: the relation is
 // damaged and stays

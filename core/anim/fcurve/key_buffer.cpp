@@ -106,7 +106,7 @@ static int pasteKeys(const __VN_Elem *elem, float time)
             return 0;
 
         key->time = time;
-        if (found->second.owner != fcv && vn_fkeyType(*key) == VN_KEY_PATH) { // the point belongs to another path
+        if (found->second.owner != fcv && vn_fkeyType(*key) == VN_KEY_PATH) { // the point of another path
             vn_fkeySetType(*key, VN_KEY_FREE);
             key->pathPoint = -1;
         }

@@ -46,7 +46,7 @@ VN_PathItem vn_pathItem(void *record, VN_GrafType type);
 __VN_Model **vn_pathSlot(void *record, VN_GrafType type); // only the pointer, without a search
 
 fcurve *vn_pathItemCurve(const VN_PathItem &item, int relid);      // the first curve of the relation, or null
-fcurve *vn_pathItemAddCurve(const VN_PathItem &item, int fcvType); // adds a new curve to the scene; null: refused
+fcurve *vn_pathItemAddCurve(const VN_PathItem &item, int fcvType); // adds it to the scene; null: refused
 void vn_pathItemRemoveCurves(const VN_PathItem &item, int relid);
 
 // Selected nodes of items that can follow paths. It is a copy, since handling an item may add paths to the graph list
@@ -65,16 +65,16 @@ int vn_splinePathKey(const VN_Spline *spline, int point); // index of the spline
 
 // Find a position in the axes of the path
 bool vn_pathPointAt(const __VN_Model *path, float percentage, float *distance, VN_Vector *point);
-bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point); // of an explicit path; frames from 0
+bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point); // explicit path; frames from 0
 
 // ---- Keys
 
 bool vn_hasPathKeys(const fcurve *pathFcv);                  // false for null
-std::vector<fcurve *> vn_pathCurvesAlong(const void *curve); // path curves of all items on this spline or NURBS curve
-std::vector<fcurve *> vn_pathTimings(__VN_Model *path);      // path curves of all items on this path, by relations
+std::vector<fcurve *> vn_pathCurvesAlong(const void *curve); // of all items on this spline or NURBS curve
+std::vector<fcurve *> vn_pathTimings(__VN_Model *path);      // of all items on this path, found by relations
 std::set<const __VN_Model *> vn_keyedPaths();                // paths with path keys
-int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path);      // links the keys to the points in order; 0: too few points
-bool vn_isSamePlace(VN_Vector a, VN_Vector b);               // equal except for rounding errors
+int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path); // links keys to points in order; 0: too few points
+bool vn_isSamePlace(VN_Vector a, VN_Vector b);          // equal except for rounding errors
 
 // ---- Explicit curves of the position
 

@@ -24,7 +24,7 @@ void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value);
 // object: that of the element, or for the scene its render control. Attributes that the object doesn't have are left
 // out
 void vn_keyAttributes(__VN_Elem *elem, void *object, std::initializer_list<int> attributes);
-void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter); // all attributes that the user can animate
+void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter); // all attributes users can animate
 
 // attribute: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION
 void vn_keyPlacement(__VN_Model *model, int attribute);

@@ -406,7 +406,7 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
         return;
 
     const vn_OwnSubtreeOnly each;
-    if (leader == node->object) // its curves have set its values, but its matrices are still those of the former time
+    if (leader == node->object) // its curves have set its values, but its matrices are of the former time
         VN_modelUpdateSonState(leader->father, leader, 1);
     for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel;
          c <= (channel < 0 ? VN_CNSMODE_TRANSLATION : channel); ++c) {

@@ -48,7 +48,7 @@ void vn_animAreaRotationUpdate(VN_UpdNode *node, float time)
     VN_matrixXyzRotation(&lit->areaRotation, lit->areaMatrix);
     for (auto &row : lit->areaMatrix)
         for (float &element : row)
-            element += 0.0f; // turns -0 into 0, so that files are the same when the scene is back at this frame
+            element += 0.0f; // turns -0 into 0, so that files saved at this frame are always the same
     vn_placeArea(lit);
 }
 

@@ -180,4 +180,4 @@ void vn_animSunUpdate(VN_UpdNode *node, float time);
 void vn_animSettingsUpdate(VN_UpdNode *node, float time);
 void vn_animWaveParamUpdate(VN_UpdNode *node, float time);
 struct __VN_LclMap;
-int vn_texture2DPictureListUpdate(__VN_LclMap *texture, int frame); // 1: same picture as before, 0: another one
+int vn_texture2DPictureListUpdate(__VN_LclMap *texture, int frame); // 1: still the same picture

@@ -40,7 +40,7 @@ struct VN_UpdIndex {
 
     int32_t firstModel = 0; // index in MODELS of the first entry of `models`
     std::vector<VN_UpdModel> models;
-    std::vector<char> fatherMoved; // for each node: the model's father has moved, and this node has to move the model
+    std::vector<char> fatherMoved; // for each node: the model's father has moved, so the node moves the model
     std::vector<int32_t> planes;   // nodes that put a model on a plane
     std::unordered_map<int32_t, VN_UpdCarried> carried; // by the number in VN_UpdNode::carrier
 

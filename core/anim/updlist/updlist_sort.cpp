@@ -494,7 +494,7 @@ class Sort
     VN_ElemDict *dict;
     VN_UpdList *list;
     bool forward, walkOnly;
-    std::vector<__VN_Elem *> heads; // for each model the head on a plane whose part it is; empty: there is none
+    std::vector<__VN_Elem *> heads; // for each model the head on a plane that it belongs to; may be empty
     std::vector<Visit> visits;
     VN_UpdVisits visited;
 };

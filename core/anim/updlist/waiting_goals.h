@@ -28,6 +28,6 @@ class vn_WaitingGoals
     float time;
     std::vector<vn_GoalSolve> chains;
     std::unordered_set<const void *> ends;                // the chains' effectors
-    std::unordered_set<const __VN_Model *> firsts, above; // the chains' first joints, and all ancestors of these
+    std::unordered_set<const __VN_Model *> firsts, above; // first joints of the chains, and their ancestors
     std::vector<int> nodes;                               // nodes to run after the chains
 };

@@ -25,7 +25,7 @@ extern int32_t VN_windowViewport; // background of the views
 extern int32_t VN_unselectWM, VN_objectWM, VN_select1WM, VN_select2WM, VN_select3WM, VN_select4WM,
     VN_select5WM, VN_select6WM, VN_select7WM, VN_selectStep;
 
-void vn_objectColoursInit(); // sets the colours for the planes that VN_checkHardware found; VN_colorInit calls it
+void vn_objectColoursInit(); // for the planes that VN_checkHardware found; VN_colorInit calls it
 
 // Scene files store an element's wire colour as two numbers
 int VN_mapIndexToWireColour(int index, int palette); // the wire colour for the two numbers of a file

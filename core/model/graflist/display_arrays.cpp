@@ -172,10 +172,10 @@ void ArrayMaker::fillShared(const Group &group, const vn_ShownTexture &look)
     const int64_t range = end - first;
     const std::vector<size_t> start =
         vn_sumByPiece(range, piece, [&](int64_t i) { return size_t(isUsed[first + size_t(i)]); });
-    const bool areAll = first == 0 && start.back() == end; // all vertices are used, so they keep their indexes
+    const bool areAll = first == 0 && start.back() == end; // all vertices are used and keep their indexes
     Numbers numbers(areAll ? 0 : size_t(range));
     if (!reaches.empty())
-        vertices.reserve(start.back() + start.back() / 16); // room for vertices that are added when some points move
+        vertices.reserve(start.back() + start.back() / 16); // room for vertices that moved points add
     vertices.resize(start.back());
     boxes.resize(start.size() - 1);
     VN_parallelFor(range, piece, [&](int64_t from, int64_t to) {
@@ -447,7 +447,7 @@ class PartRenewer
     __VN_LclMap *const texture; // texture of the part, or null
     const bool isTiled, isFlat;
     const VN_RVertex *const first;
-    std::unordered_map<uint32_t, uint32_t> takenBy; // vertex in the array: the new render vertex that took its place
+    std::unordered_map<uint32_t, uint32_t> takenBy; // by vertex: the new render vertex that took its place
     std::vector<uint32_t> added;                    // for each new render vertex its index, if it was added
 };
 } // namespace

@@ -22,6 +22,6 @@ int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *pr
 int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precision);
 
 void VN_mdlRemoveTmesh(__VN_Model *model);              // frees the arrays for drawing
-void VN_removeTriangle(__VN_Model *model, int recurse); // also the render triangles; recurse 1: of the whole branch
+void VN_removeTriangle(__VN_Model *model, int recurse); // also render triangles; recurse 1: whole branch
 void VN_cleanUpGlist(int onlySelected);                 // the same for the models of the current scene
 void VN_cleanUpTriangle(int onlySelected);

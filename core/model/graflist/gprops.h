@@ -73,7 +73,7 @@ extern VN_GpropsGbl VN_GPROPS;             // shared by all views
 extern const VN_GpropsGbl VN_gpropsGblDef; // the defaults
 extern int32_t VN_useHiddenForMatte;       // written by VN_GpropsInit
 
-void VN_GpropsInit(VN_GraphicProps *props);                           // sets defaults; the caller zeroes `props` first
+void VN_GpropsInit(VN_GraphicProps *props);                           // sets defaults; zero `props` first
 void VN_GpropsCopy(const VN_GraphicProps *from, VN_GraphicProps *to); // glbVar stays shared
 void VN_gpropsDump(VN_GraphicProps *props);                           // to standard output
 

@@ -63,7 +63,7 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
     if (!list || !parent || !child)
         return;
 
-    VN_CHECK(static_cast<__VN_Model *>(child->data)->father == parent->data); // the models must be parented first
+    VN_CHECK(static_cast<__VN_Model *>(child->data)->father == parent->data); // parent the models first
 
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr);
     vn_schematicLeave(elem, 0); // while it is still a tree of its own

@@ -276,7 +276,7 @@ int vn_modelShowsLines(const __VN_Model *model)
         return VN_shwSke;
     if (model->type != VN_MODELTYPE_NULL)
         return 1;
-    const bool isPlain = model->role == VN_ALGO_NONE || model->role == VN_ALGO_INSTANCE; // no icon or the like
+    const bool isPlain = model->role == VN_ALGO_NONE || model->role == VN_ALGO_INSTANCE; // no icon
     const VN_GrafList *list = vn_currentGrafList();
     return isPlain && (!list || list->nullDisplay);
 }

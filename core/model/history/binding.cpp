@@ -139,7 +139,7 @@ void vn_envelopeSaveHistoryColours(__VN_Model *skin)
         return; // the saved points contain their colours
     if (const __VN_GrafNode *node =
             records() ? VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL) : nullptr)
-        saveFirst(std::make_unique<PointColours>(node)); // first, since a bound skin shows a copy of its points
+        saveFirst(std::make_unique<PointColours>(node)); // first, since a bound skin shows a copy
 }
 
 void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch)

@@ -29,7 +29,7 @@ class CurveCopy
     {
         return copy && other.copy ? isOf(other.copy) : !copy && !other.copy;
     }
-    fcurve *release(void *owner);         // gives the copy to `owner` as its curve
+    fcurve *release(void *owner); // gives the copy to `owner` as its curve
 
   private:
     fcurve *copy;

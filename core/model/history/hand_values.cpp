@@ -108,7 +108,7 @@ HandValues::Held::Held(const HandValues &values)
 static void release(fcurve *curve)
 {
     curve->held = 0;
-    VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent), 1); // stores the new value, so that the next step finds it
+    VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent), 1); // stores the new value for the next step
 }
 
 bool HandValues::Held::releaseMoved()

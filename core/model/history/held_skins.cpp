@@ -51,7 +51,7 @@ static bool hasSkinsOrJoints(__VN_Model *branch)
 void HeldSkins::keepIfTied(__VN_Model *branch)
 {
     clear();
-    if (!hasSkinsOrJoints(branch)) // thousands of models may join one hierarchy, so it isn't searched for each
+    if (!hasSkinsOrJoints(branch)) // thousands may join one hierarchy, so it isn't searched for each
         return;
     __VN_Model *root = VN_modelRoot(branch);
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {

@@ -327,7 +327,7 @@ class Worn : public State
   public:
     explicit Worn(const Wearer &by) : wearer(by), saved(by)
     {
-        std::erase_if(saved.pictures, isNoted); // textures made by the same command aren't part of the former state
+        std::erase_if(saved.pictures, isNoted); // textures of the same command weren't there before
         if (saved.solid && isNoted(saved.solid))
             saved.solid = nullptr;
     }
@@ -444,7 +444,7 @@ class TextureExistence : public State
         }
         if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), texture, Kind::graf))
             ties = std::make_unique<Ties>(node);
-        const int32_t former = std::exchange(VN_historyActive, 1); // the changes it makes aren't saved themselves
+        const int32_t former = std::exchange(VN_historyActive, 1); // the changes of takeOff() aren't saved
         for (const Wearer &wearer : all)
             wearer.takeOff(texture);
         VN_historyActive = former;

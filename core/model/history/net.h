@@ -54,8 +54,8 @@ class Net
         std::shared_ptr<const Relations> relations;    // null: no relations
         std::shared_ptr<const vn_ModelRecord> record;  // null: the element has no record, or doesn't exist
         std::shared_ptr<const KeptCurves> curves;      // null: no curves
-        std::string effect;                            // settings of the effect that the element is an icon of
-        std::shared_ptr<const vn_MetaGrouping> groups; // of a system of metaballs; null: another kind of element
+        std::string effect;                            // settings of the effect that it is an icon of
+        std::shared_ptr<const vn_MetaGrouping> groups; // of a system of metaballs; null: another kind
         bool isEmpty() const { return !relations && !record && !curves; }
     };
     struct Change {

@@ -78,7 +78,7 @@ class Existence : public State
 
         if (ties)
             ties->restoreLooks(node);
-        const int named = std::exchange(VN_uniqueNameFlag, 0); // materials and textures already have unique names
+        const int named = std::exchange(VN_uniqueNameFlag, 0); // their names are already unique
         VN_edGrafNodeSetDeleteFlag(held, 0, node, 0);
         VN_uniqueNameFlag = named;
         free(std::exchange(held, nullptr));

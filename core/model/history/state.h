@@ -66,7 +66,7 @@ bool stepPapered(const void *wearer);
 bool stepShaped(const void *model);
 bool stepReshaped(const void *model);
 void keepPlaces(); // keeps the places of the schematic's boxes, for commands that save later
-__VN_GrafNode *nodeToSave(__VN_Model *model); // null: no command is under way, or the command has made the model itself
+__VN_GrafNode *nodeToSave(__VN_Model *model); // null: no open command, or it has made the model itself
 std::unique_ptr<State> copyGeometry(const __VN_GrafNode *node);
 std::unique_ptr<State> copyClusters(const __VN_GrafNode *node);
 size_t geometryBytes(const __VN_Model *model); // approximate
@@ -80,14 +80,14 @@ class Object
     __VN_GrafNode *node() const; // null: the object isn't in the scene now
     __VN_Model *model() const;   // null: not in the scene, or no model
     const void *record() const { return data; }
-    bool comesAsAnother() const { return names != nullptr; } // true: undo brings the object back at another address
+    bool comesAsAnother() const { return names != nullptr; } // true: undo brings it back at another address
     bool operator==(const Object &other) const;
 
   private:
     void *data;
     VN_GrafType type;
     int serial = 0; // of a model: tells it from a later model at the same address
-    std::shared_ptr<const vn_FileName> names; // of an animation file or a named selection, which undo makes anew
+    std::shared_ptr<const vn_FileName> names; // of an animation file or named selection, which undo recreates
 };
 
 } // namespace history

@@ -22,11 +22,11 @@ struct Step {
     std::string name;
     std::vector<std::unique_ptr<State>> states;
     std::vector<std::unique_ptr<State>> made; // new objects, which come before all other states
-    std::unique_ptr<Net> net; // changes that the states don't hold; null: none
+    std::unique_ptr<Net> net;                 // changes that the states don't hold; null: none
     vn_SchematicPlaces places;
     std::optional<Selection> selectedBefore, selectedAfter; // only for the step of a command
     std::optional<HandValues> givenBefore, givenAfter;
-    std::optional<int> frameBefore, frameAfter; // only for a command; undo goes to another frame only if the two differ
+    std::optional<int> frameBefore, frameAfter; // only for commands; undo changes the frame if they differ
     std::vector<vn_MovedNumbers> movedByTime;   // only for a command
     std::optional<vn_Rests> rests;              // only for a command: where models on planes started
     size_t bytes = 0;

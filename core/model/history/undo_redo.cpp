@@ -149,7 +149,7 @@ static int replayNext(int redo)
 
 int VN_historyUndoRedo(int redo)
 {
-    vn_historyNextStep(); // an open command's changes so far become a step of their own, which is undone first
+    vn_historyNextStep(); // an open command's changes so far become a step, which is undone first
     const int replayed = replayNext(redo);
     if (commandIsOpen())
         copySettingsBefore();

@@ -45,7 +45,7 @@ static fcurve *findCurve(__VN_Elem *animated, int type, const fcurve *curve, int
 void VN_nselWriteSpecialRelationData(FILE *file, VN_ElemDict *dict, VN_ARelation *rel)
 {
     const __VN_Elem *holder = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
-    const auto *unread = static_cast<const VN_NSelFcvData *>(rel->data); // of a curve whose file couldn't be read
+    const auto *unread = static_cast<const VN_NSelFcvData *>(rel->data); // the curve couldn't be read
     if (const __VN_Elem *animated =
             unread ? vn_elemdictLiveElem(dict, unread->chapter, unread->element) : nullptr)
         fprintf(file, "RELDATA %s %d %d %d EndOfRELDATA ", VN_elemdictGetChapName(dict, unread->chapter),

@@ -40,7 +40,7 @@ vn_SchematicBox vn_schematicBoxOf(int chapter);
 // anew.
 bool vn_schematicShows(const __VN_Elem *elem);
 bool vn_schematicShowsChapter(int chapter); // as VN_glbSchem.dispFlags says
-bool vn_schematicIsAttachment(int id); // it leads to a material, animation or the like
+bool vn_schematicIsAttachment(int id);      // it leads to a material, animation or the like
 
 // Makes trees that have no element in common
 class vn_SchematicWalk
@@ -72,8 +72,8 @@ void vn_schematicFindFolded(
 // distance from the parent. onlySelected: boxes that aren't selected stay where they are
 void vn_schematicLayTree(const vn_SchematicTree &tree, bool onlySelected);
 void vn_schematicMoveTree(const vn_SchematicTree &tree, float x, float y); // also moves the bounding boxes
-void vn_schematicBoxTree(const vn_SchematicTree &tree);                    // computes `schemBox` of each element
-void vn_schematicAddBox(__VN_Elem *scene, const __VN_Elem *root); // the scene's box contains those of all trees
+void vn_schematicBoxTree(const vn_SchematicTree &tree);           // computes `schemBox` of each element
+void vn_schematicAddBox(__VN_Elem *scene, const __VN_Elem *root); // the scene's box contains all trees
 void vn_schematicBoxScene(VN_ElemDict *dict, const std::vector<vn_SchematicTree> &trees);
 
 // Places a tree to the right of all others, or below them

@@ -62,9 +62,9 @@ struct Growth {
 struct Pending {
     VN_ElemDict *dict = nullptr;                   // null: nothing to do
     std::unordered_set<const __VN_Elem *> changed; // elements whose trees are laid out again
-    std::unordered_set<const __VN_Elem *> cut;     // roots that were cut off; still placed below their fathers
-    std::multimap<float, Growth> gone;             // removed trees, by the start of their strip
-    double longest = 0;                            // longest strip in `gone`
+    std::unordered_set<const __VN_Elem *> cut; // roots that were cut off, still placed below their fathers
+    std::multimap<float, Growth> gone;         // removed trees, by the start of their strip
+    double longest = 0;                        // longest strip in `gone`
 };
 } // namespace
 

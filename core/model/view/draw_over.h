@@ -20,7 +20,7 @@ struct VN_RotoSettings {
     char *dovName;                      // path without ".pic" and number, owned (DO_DRAW_OVER)
     int32_t dovSequence;                // 1 numbered sequence
     int32_t dovFirst, dovLast, dovStep; // = 1, 100, 1; picture numbers; step at least 1
-    int32_t dovShown;               // = -1; number of the visible picture, -1: none. To load it again, lower it
+    int32_t dovShown;               // = -1: none; number of the visible picture. Lower it to load it again
     int32_t dovStart;               // = 1; scene frame of the first picture
     int32_t dovOffsetX, dovOffsetY; // lower left corner in the view's window
     float dovScale;                 // = 1; 1 / n
