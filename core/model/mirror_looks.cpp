@@ -95,7 +95,8 @@ static bool acts(const Changes &changes, __VN_Elem *texture)
 static void carryOut(const Changes &changes, __VN_Elem *texture)
 {
     for (const Change &change : changes) {
-        if (vn_isDrivenByFormula(texture, change.attribute, change.attribute)) // the formula overwrites it
+        // A formula that drives the attribute will overwrite the mirrored value
+        if (vn_isDrivenByFormula(texture, change.attribute, change.attribute))
             displayStatusWarning("Some textures will look different: formulas drive them.");
         change.mirror(texture);
     }
@@ -215,7 +216,8 @@ class MirroredLooks
     }
 
     std::set<__VN_Model *> parts;
-    std::map<std::pair<__VN_Material *, VN_ModelType>, __VN_Material *> materialImages; // also by kindFor()
+    // By material and kindFor()
+    std::map<std::pair<__VN_Material *, VN_ModelType>, __VN_Material *> materialImages;
     std::map<__VN_Texture3D *, __VN_Texture3D *> solidImages;
 };
 } // namespace

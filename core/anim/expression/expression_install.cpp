@@ -178,9 +178,10 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     });
     if (count == 0)
         link.addArgument(target);
+    // Held chains below the target move with it
     if (!isBack && target->chapter == chapterOf(VN_CHAP_MODELS) &&
         vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
-        vn_invKinTakeAlong(static_cast<__VN_Model *>(driven->data)); // held chains below it move too
+        vn_invKinTakeAlong(static_cast<__VN_Model *>(driven->data));
     return link.found();
 }
 

@@ -106,7 +106,8 @@ static int pasteKeys(const __VN_Elem *elem, float time)
             return 0;
 
         key->time = time;
-        if (found->second.owner != fcv && vn_fkeyType(*key) == VN_KEY_PATH) { // the point of another path
+        // A key of another curve is linked to a point of another path
+        if (found->second.owner != fcv && vn_fkeyType(*key) == VN_KEY_PATH) {
             vn_fkeySetType(*key, VN_KEY_FREE);
             key->pathPoint = -1;
         }

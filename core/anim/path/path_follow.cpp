@@ -63,6 +63,7 @@ void VN_pathDelete(__VN_Model *path)
         switchOnCurvesOf(relid);
         VN_elemdictResetElemAnim(dict, follower, chapter, index, 1);
         vn_itemRelaxRelationPtrs(dict, chapter, follower, relid);
-        VN_elemdictRemoveRelationId(dict, &VN_RD, index, relid); // still there if it had no curve
+        // A relation without a curve is still there
+        VN_elemdictRemoveRelationId(dict, &VN_RD, index, relid);
     }
 }

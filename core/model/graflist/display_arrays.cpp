@@ -174,8 +174,9 @@ void ArrayMaker::fillShared(const Group &group, const vn_ShownTexture &look)
         vn_sumByPiece(range, piece, [&](int64_t i) { return size_t(isUsed[first + size_t(i)]); });
     const bool areAll = first == 0 && start.back() == end; // all vertices are used and keep their indexes
     Numbers numbers(areAll ? 0 : size_t(range));
+    // Leaves room for vertices that are added when some points move
     if (!reaches.empty())
-        vertices.reserve(start.back() + start.back() / 16); // room for vertices that moved points add
+        vertices.reserve(start.back() + start.back() / 16);
     vertices.resize(start.back());
     boxes.resize(start.size() - 1);
     VN_parallelFor(range, piece, [&](int64_t from, int64_t to) {

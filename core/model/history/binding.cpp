@@ -137,9 +137,10 @@ void vn_envelopeSaveHistoryColours(__VN_Model *skin)
 {
     if (stepShaped(skin) || stepReshaped(skin))
         return; // the saved points contain their colours
+    // Saved first, since a bound skin shows a copy of its points
     if (const __VN_GrafNode *node =
             records() ? VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL) : nullptr)
-        saveFirst(std::make_unique<PointColours>(node)); // first, since a bound skin shows a copy
+        saveFirst(std::make_unique<PointColours>(node));
 }
 
 void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch)

@@ -51,8 +51,9 @@ class Colours : public State
     {
         std::vector<Painted> all;
         const VN_GrafList *list = vn_currentGrafList();
+        // The colours of animation nodes are saved with their curves (net.h)
         for (const __VN_GrafNode *node : vn_nodes(list))
-            if (node->data && node->type != VN_GRAF_ANIMATION) // saved with their curves (net.h)
+            if (node->data && node->type != VN_GRAF_ANIMATION)
                 all.push_back({Object(node), node->colour});
         return all;
     }

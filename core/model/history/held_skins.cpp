@@ -51,7 +51,8 @@ static bool hasSkinsOrJoints(__VN_Model *branch)
 void HeldSkins::keepIfTied(__VN_Model *branch)
 {
     clear();
-    if (!hasSkinsOrJoints(branch)) // thousands may join one hierarchy, so it isn't searched for each
+    // Thousands of models may join one hierarchy, so it isn't searched for each of them
+    if (!hasSkinsOrJoints(branch))
         return;
     __VN_Model *root = VN_modelRoot(branch);
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {

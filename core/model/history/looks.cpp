@@ -327,7 +327,8 @@ class Worn : public State
   public:
     explicit Worn(const Wearer &by) : wearer(by), saved(by)
     {
-        std::erase_if(saved.pictures, isNoted); // textures of the same command weren't there before
+        // Textures that the same command has made aren't part of the former state
+        std::erase_if(saved.pictures, isNoted);
         if (saved.solid && isNoted(saved.solid))
             saved.solid = nullptr;
     }

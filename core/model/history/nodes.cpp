@@ -78,7 +78,8 @@ class Existence : public State
 
         if (ties)
             ties->restoreLooks(node);
-        const int named = std::exchange(VN_uniqueNameFlag, 0); // their names are already unique
+        // Materials and textures already have unique names
+        const int named = std::exchange(VN_uniqueNameFlag, 0);
         VN_edGrafNodeSetDeleteFlag(held, 0, node, 0);
         VN_uniqueNameFlag = named;
         free(std::exchange(held, nullptr));

@@ -335,7 +335,8 @@ void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
     removeSwitches(elem, chapter, ids);
     for (const One &relation : now.relations) {
         const __VN_Elem *to = ids.count(relation.id) ? relation.to.find() : nullptr;
-        if (to && relation.serial >= 0) // the ends with one serial number are removed together
+        // Relations with a serial number have several ends, which are removed together
+        if (to && relation.serial >= 0)
             VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, elem->index, relation.id, relation.serial);
         else if (to)
             VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, chapter, relation.to.chapter, elem->index,

@@ -41,7 +41,7 @@ struct End {
 class Relations
 {
   public:
-    void add(__VN_Elem *source, int chapter, int group, int place);       // does nothing if it is there
+    void add(__VN_Elem *source, int chapter, int group, int place); // does nothing if it was added before
     void addAll(__VN_Elem *source, int chapter, int id, int serial = -1); // serial -1: any
     void restore(); // adds missing relations again, each at its old place among its kind
 

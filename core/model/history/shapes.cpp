@@ -222,7 +222,8 @@ __VN_GrafNode *history::nodeToSave(__VN_Model *model)
 
 void vn_modelSaveHistoryShapes(__VN_Model *model)
 {
-    const bool isMeta = model && model->nbdef > 0 && !vn_geometryKind(model->type); // they have no shapes
+    // Metaballs have no shapes
+    const bool isMeta = model && model->nbdef > 0 && !vn_geometryKind(model->type);
     if (isMeta || stepShaped(model))
         return;
     if (const __VN_GrafNode *node = nodeToSave(model))

@@ -355,7 +355,8 @@ void VN_modelReadjustDefinition(__VN_Model *model)
         return;
 
     std::optional<vn_PointsMove> points;
-    if (VN_glbAnim.evaluating) // otherwise more may have changed, and callers rely on these marks
+    // Outside of evaluations more than points may have changed, and callers rely on this function to mark it
+    if (VN_glbAnim.evaluating)
         points.emplace(model);
     if (model->nbdef > 0) {
         const bool skin = vn_modelIsSkin(model);
