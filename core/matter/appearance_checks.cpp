@@ -1,4 +1,4 @@
-// What a new value of a material or texture must keep to. 0: taken, perhaps brought into its range; else refused
+// Checks of new values for materials and textures. 0: accepted, but perhaps limited to the valid range; else refused
 
 #include <string.h>
 
@@ -39,7 +39,7 @@ static int changed(__VN_LclMap *texture)
     return ACCEPTED;
 }
 
-// The display reads the picture anew, too.
+// The display must read the picture again, too.
 static int changedPicture(__VN_LclMap *texture)
 {
     VN_texture2DSetDirty(texture);
@@ -54,7 +54,7 @@ static bool isReflection(int method)
 
 int VN_validTxt2dMethod(__VN_LclMap *texture, int method)
 {
-    // Shaders are written for one or the other
+    // A shader is written either for reflection maps or for other textures
     if (texture->shader && isReflection(method) != isReflection(texture->method))
         return REFUSED;
 
@@ -93,7 +93,7 @@ int VN_validTxt2dWindowTrans(__VN_LclMap *texture, float *field, float value)
     return changed(texture);
 }
 
-// A part of the picture, at least two pixels where there are as many.
+// Limits a range to the picture, with at least two pixels if the picture has as many.
 static void fitCrop(int16_t bounds[2], int last)
 {
     for (int i = 0; i < 2; ++i)
@@ -109,8 +109,8 @@ static void fitCrop(int16_t bounds[2], int last)
         ++bounds[1];
 }
 
-// What the settings of a sequence show at a frame is in `fileName`. A picture is defined with its repeats, and with an end
-// unless it goes all round.
+// `fileName` has the picture of a sequence at the current frame. The drawing layer stores a picture with its repeats,
+// and with a border unless it closes.
 int vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b)
 {
     const auto picture = [](const __VN_LclMap *texture) {
@@ -176,7 +176,7 @@ int VN_validTxt3dNbIter(__VN_Texture3D *texture, int count)
     return ACCEPTED;
 }
 
-// The lower bound wins where the neighbours contradict each other.
+// If the neighbours contradict each other, the lower bound wins.
 static int setBetween(float low, float value, float high, float *field)
 {
     *field = std::max(low, std::min(high, value));

@@ -1,5 +1,5 @@
-// A model gets the looks of another one that it was made from. VN_glbDuplic says of each part whether it is copied,
-// shared or left out, and whether its animation goes along.
+// Gives a model the materials and textures of the model that it was made from. VN_glbDuplic says for each kind whether
+// it is copied, shared or left out, and whether its animation is copied too.
 
 #include "core/matter/appearance_copy.h"
 
@@ -25,7 +25,7 @@
 namespace
 {
 
-// What wears textures: a model, or one of its materials
+// An owner of textures: a model, or one of its materials
 struct Wearer {
     void *object;
     VN_ChapKind kind;
@@ -59,7 +59,7 @@ static __VN_Elem *elemOf(VN_ChapKind kind, const void *object)
     return VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], const_cast<void *>(object), nullptr);
 }
 
-// In the schematic the copy lies beside its owner as the original does beside its own.
+// Places the copy beside its owner in the schematic, as the original lies beside its own.
 static void vn_schemPlaceCopiedElem(VN_ChapKind owners, const void *from, const void *to, VN_ChapKind kind,
                                     const void *original, const void *copied)
 {
@@ -75,7 +75,7 @@ static void vn_schemPlaceCopiedElem(VN_ChapKind owners, const void *from, const 
     copy->schemY = source->schemY - fromOwner->schemY + toOwner->schemY;
 }
 
-// Formulas that drive the original drive the copy alike, and from the same value.
+// The copy gets the formulas that drive the original, and starts from the same values.
 static void takeFormulas(VN_ChapKind kind, void *from, void *to)
 {
     int index = -1;
@@ -100,7 +100,7 @@ __VN_Material *vn_materialCopyInScene(__VN_Material *source)
     return copy;
 }
 
-// Polygons count through the list: the target's has to be the same, in the same order.
+// Polygons store an index into the list of materials, so the target needs the same materials in the same order.
 static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies, bool animates)
 {
     for (int i = 0; i < source->nbMtrl; ++i) {
@@ -140,7 +140,7 @@ static void vn_materialEnsureDefault(__VN_Model *model)
 
 // --- textures
 
-// A mesh that gets a texture made for another surface may have no coordinates of its own.
+// The polygons of a mesh may have no texture coordinates for a texture that was made for another surface.
 static void vn_txtFitMethodToModel(const __VN_Model *model, __VN_LclMap *texture)
 {
     if (model->type == VN_MODELTYPE_MESH && texture->method == VN_T2D_UV)
@@ -163,7 +163,7 @@ static void relate(const Wearer &wearer, __VN_Texture3D *texture)
         VN_edModelSetLTexture3D(wearer.material(), texture);
 }
 
-// A texture that its wearer already has becomes part of the scene, as the original is.
+// Makes a texture that its owner already has an element of the scene, like the original.
 static void enter(const Wearer &from, const Wearer &to, __VN_Model *model, __VN_LclMap *original,
                   __VN_LclMap *copy, bool animates, bool fit)
 {
@@ -278,7 +278,7 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
         return;
 
     const VN_DuplicSettings &o = VN_glbDuplic;
-    if (force || source->nbMtrl > 0) // else the copy, too, shows what it inherits or what its master has
+    if (force || source->nbMtrl > 0) // else the copy still shows what it inherits, or the material of its master
         vn_materialEnsureDefault(target);
     vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
     takeTextures(Wearer(source), Wearer(target), target, {force || o.txt2dGlbDup, force || o.txt2dGlbAnim},
@@ -364,11 +364,11 @@ int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target)
     return 1;
 }
 
-// The editor appends what the user accepts. False: nothing
+// The texture editors add the copies that the user accepts. Returns false if there are none
 static bool addEdited(const Wearer &from, const Wearer &to, __VN_Model *model)
 {
     const int ofModel = to.kind == VN_CHAP_MODELS;
-    std::vector<__VN_LclMap *> originals; // a material may be its own neighbour's
+    std::vector<__VN_LclMap *> originals; // a list of its own, since the editors may append to the same chain
     for (__VN_LclMap *texture = from.first; texture; texture = texture->next)
         originals.push_back(texture);
     bool isAny = false;

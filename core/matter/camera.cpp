@@ -124,7 +124,7 @@ void VN_cameraTransfer(VN_Camera *source, VN_Camera *destination)
     const VN_Camera kept = *destination;
     *destination = *source;
 
-    // What belongs to the camera itself, or to whoever works with it at the moment
+    // These belong to the camera itself, or to the view or renderer that uses it now
     destination->name = kept.name;
     destination->userData = kept.userData;
     destination->positionPath = kept.positionPath;

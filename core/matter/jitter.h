@@ -5,14 +5,14 @@
 struct VN_Jitter;
 struct VN_PowEntry;
 
-// blurred reflection, transparency, soft lights. Filled per frame by vn_initJitter
+// Offsets that spread rays for blurred reflection, transparency and soft lights. vn_initJitter fills it for each frame
 struct VN_Jitter {
-    float amount;       // the only lasting field
-    float (**table)[2]; // entries, each a block of (x, y) offsets; in the frame's arena
+    float amount;       // the only field that outlives the frame
+    float (**table)[2]; // one block of (x, y) offsets for each entry; in the frame's arena
     int32_t index;      // read position
 };
 
-// A table has 200 of them, entry i for cosine i / 200
+// An entry of a table of powers: entry i of 200 belongs to cosine i / 200
 struct VN_PowEntry {
     float value, slope;
 };

@@ -134,7 +134,7 @@ light *VN_lightCopy(light *source)
     if (!copy)
         return nullptr;
 
-    // What isn't copied here belongs to the source's place in the scene, or to a frame
+    // The fields that aren't copied belong to the source's place in the scene, or to a frame
     *copy = VN_defaultLight;
     vn_copySettings(vn_lightSettings, *source, *copy);
     memcpy(copy->name, source->name, sizeof copy->name);

@@ -22,7 +22,7 @@ struct light {
     char name[30];         // = "default"
     int16_t type;          // kind below
     VN_RGBA colour;        // = 1 1 1 0
-    VN_Vector position;    // = by kind; kinds 3, 4: direction it comes from
+    VN_Vector position;    // the default depends on the kind; kinds 3, 4: direction that the light comes from
     VN_Vector renPosition; // frame
     VN_Vector direction;   // frame; unit, towards the light
     VN_Vector interest;
@@ -36,10 +36,10 @@ struct light {
     float umbra;                                  // = .75; light left in shadow
     float depthMatrix[4][4], mapProjection[4][4]; // frame
     float **map;                                  // frame, in the arena
-    int32_t mapSize;                              // frame: mapResolution, or what the picture can show of it
+    int32_t mapSize;                              // frame: mapResolution, or less if the picture can't show as much
     int32_t mapResolution;                        // = 500; at least 1; 16 bits in files
     int32_t filterSize;                           // = 10; 16 bits in files
-    int32_t filterRadius, frameStep;              // frame: in its map
+    int32_t filterRadius, frameStep;              // frame: used in the shadow map
     int32_t filterStep;                           // = 2; at least 1; 16 bits in files
     float penumbra;                               // = .5
     float filterFactor;                           // = 1; frame (4 x penumbra), yet file code 21 holds it
@@ -52,7 +52,7 @@ struct light {
     int32_t selective;
     int32_t include; // = 1; 0 = all but those of the list
     int32_t selectiveCount;
-    int32_t *selectiveList;             // owned, by model elem
+    int32_t *selectiveList;             // owned, by the index of the model's element
     VN_SunData *sun;                    // owned, kind 4
     int32_t elemIndex;                  // = -1
     int32_t dirty;                      // = 1; GL definition stale
@@ -62,10 +62,10 @@ struct light {
     int32_t areaType;                   // = 3
     int32_t areaSamplesU, areaSamplesV; // = 3
     float areaShape[12];                // rectangle 4 corners; sphere radius; disk axis vector and radius
-    int16_t areaRelative;               // spot: placed by the icon's matrix
+    int16_t areaRelative;               // spot: the area moves and turns with the light
     VN_Vector areaScaling;              // = 1 1 1; x = radius
     VN_Vector areaRotation;             // radians
-    int16_t areaSelected;               // the area itself is picked, file code 39
+    int16_t areaSelected;               // the user has selected the area itself, file code 39
     float areaMatrix[4][4];             // = identity
     __VN_UserNode *userData;            // owned
 };
@@ -77,36 +77,37 @@ struct VN_SunData {
     int64_t time;                // seconds, local calendar; file 32; = 1 Feb 1993 12:00 local
 };
 
-// Infinite lights and the sun shine from one direction, wherever one stands
+// Infinite lights and the sun shine from one direction everywhere
 inline bool vn_lightIsFar(const light *light)
 {
     return light->type == VN_LIGHT_INFINITE || light->type == VN_LIGHT_SUN;
 }
 
-// Points and spots shine from their position: they may have an area, and a fall-off
+// Point and spot lights shine from their position: they may have an area and a fall-off
 inline bool vn_lightHasPlace(const light *light)
 {
     return light->type == VN_LIGHT_POINT || light->type == VN_LIGHT_SPOT;
 }
 
-// The prototype of copies, which drawing and renderers read too: a point light at (100, 100, 100). It owns nothing
+// The record that new lights are copied from, which drawing and renderers read too: a point light at (100, 100, 100).
+// It owns nothing
 extern light VN_defaultLight;
 
-light *VN_lightAllocate(int kind);               // new, free-standing; null out of memory
+light *VN_lightAllocate(int kind);               // new, not in the scene; null out of memory
 light *VN_newLight(int kind);                    // new, with graph node and element; null out of memory
-void vn_lightInitialize(light *light, int kind); // defaults into a record; kind 4 also allocates `sun`
-void vn_initSunDefault(light *light);            // `sun` with its defaults, allocated when null
+void vn_lightInitialize(light *light, int kind); // sets the defaults; kind 4 also allocates `sun`
+void vn_initSunDefault(light *light);            // sets the defaults of `sun`, which is allocated if null
 
-// new, free-standing, without shader and selective list: call VN_copyLightShader once it has its
-// element
+// Returns a new light that isn't in the scene, without shader and selective list: call VN_copyLightShader once it has
+// an element
 light *VN_lightCopy(light *source);
 
-// copy, registered; the old slot is overwritten; null does nothing
+// Gives the light a registered copy of the shader. The old shader isn't freed; a null shader changes nothing
 void VN_copyLightShader(light *light, __VN_UDF *shader);
-void VN_lightDispose(light *light);            // frees it with all it owns
+void VN_lightDispose(light *light);            // frees the light and all that it owns
 VN_GrafType VN_lightGetGrafType(light *light); // 8, 6, 19, 20 for kinds 1 to 4, else 6
 
-// 20 units towards the sun; 1 1 1 without `sun`
+// A point 20 units from the origin towards the sun; (1, 1, 1) without `sun`
 void VN_lightSunGetPosition(light *light, VN_Vector *position);
 int VN_lightSunValidateDateTime(light *light);  // after a change of `sun`: sets `position`
 int VN_lightValidateSelective(light *light);    // after `selective` was stored: 0 drops list and relations
@@ -119,26 +120,26 @@ int VN_validLightShadowType(light *light, int type);   // 3 and 4 only for spots
 int VN_validLightMapRes(light *light, int resolution); // at least 1
 int VN_validLightFilterStep(light *light, int step);   // at least 1
 
-// its axes as rows, looking along -Z, and its position
+// The rows are the light's axes, which looks along -Z, and its position
 void vn_lightPlacementMatrix(const light *light, float matrix[4][4]);
 
-// moves `position`; delta in the light's axes while translateMode is VN_MANIP_LCL
+// Moves `position`; delta counts in the light's axes while translateMode is VN_MANIP_LCL
 void VN_addLigTrans(light *light, const VN_Vector *delta);
-void VN_addLitTrans(light *light, const VN_Vector *delta); // moves `interest`, by the same axes
+void VN_addLitTrans(light *light, const VN_Vector *delta); // moves `interest`, in the same axes
 
-// radians; turns about its position: the interest moves
+// Turns the light about its position, in radians: the interest moves
 void vn_addLigRot(light *light, const VN_Vector *angles);
 
-// the same matrix split; radians
+// The parts of vn_lightPlacementMatrix; the rotation is in radians
 void VN_getLigTransformations(light *light, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation);
 void VN_setLigModel(light *light);     // places VN_lightIcon
 void VN_setBlbModel(light *light);     // places VN_bulbIcon
 
-// The models of a selective light
+// Whether the list of a selective light has the model
 bool vn_lightHolds(const light *light, const __VN_Model *model);
-int vn_lightChooseModel(light *light, __VN_Model *model, int in); // takes it in, or out; 0 the light isn't selective
+int vn_lightChooseModel(light *light, __VN_Model *model, int in); // adds or removes it; 0: the light isn't selective
 
 // Area lights
-void VN_setAreaRect(light *source);           // the area's corners from its scale and matrix
-void VN_setAreaDisk(light *source);           // the disk's axis
-bool vn_areaFollowsSpot(const light *source); // its matrix counts in the spot's own axes
+void VN_setAreaRect(light *source);           // computes the area's corners from its scale and matrix
+void VN_setAreaDisk(light *source);           // computes the disk's axis
+bool vn_areaFollowsSpot(const light *source); // true: the area's matrix counts in the spot's own axes

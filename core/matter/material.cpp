@@ -62,7 +62,7 @@ __VN_Material *VN_materialAllocate()
 
 // Copies
 
-// The destination's element gets a name that is free, made from the source's.
+// Gives the destination's element a free name that is derived from the source's.
 static void takeFreeName(const __VN_Material *source, __VN_Material *destination)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -165,7 +165,7 @@ int vn_materialEqual(const __VN_Material *a, const __VN_Material *b)
 
 // The end
 
-// The list may have gone, or forgotten its materials: then they only know each other.
+// The list may be gone, or may have lost its materials: then only the neighbours know the material.
 static void leaveChain(VN_GrafList *list, __VN_Material *material)
 {
     __VN_Material *former = material->former, *next = material->next;
@@ -178,7 +178,7 @@ static void leaveChain(VN_GrafList *list, __VN_Material *material)
     material->next = material->former = nullptr;
 }
 
-// A solid texture without an element may be somebody else's too: it stays.
+// Another owner may share a solid texture that has no element: it isn't freed.
 static void disposeTextures(__VN_Material *material)
 {
     vn_textureChainDispose(&material->texture2D);
@@ -187,7 +187,7 @@ static void disposeTextures(__VN_Material *material)
     material->texture3D = nullptr;
     if (!solid)
         return;
-    VN_edModelRelaxLTexture3D(material, solid); // or it would still count as used, by this material
+    VN_edModelRelaxLTexture3D(material, solid); // else this material would still count as a user
     if (!VN_texture3DStillUsed(solid))
         VN_edDisposeTexture3D(solid);
 }

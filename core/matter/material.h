@@ -18,11 +18,11 @@ struct VN_Jitter;
 struct VN_PowEntry;
 struct VN_RGBA;
 
-// A material says how a surface takes light. Models list theirs: the first is the global one, which every polygon shows
-// that has no other, and polygons of a mesh name theirs by its place in the list. Textures change its terms from point
-// to point, shaders replace them in the external ray tracer.
+// A material says how a surface reflects light. A model has a list of materials: the first is the global one, which all
+// polygons show that have no other, and the polygons of a mesh store the index of theirs. Textures change the terms of
+// a material from point to point, shaders replace them in the external ray tracer.
 
-// what the renderer works on for each sample
+// The terms of a material that the renderer changes for each sample
 struct VN_MatSample {
     VN_RGBA lit; // ambient x scene ambience
     VN_RGBA ambient, diffuse, specular;
@@ -31,8 +31,8 @@ struct VN_MatSample {
     float blurFraction; // = 1
 };
 
-// VN_materialAllocate and VN_materialCopy make one; VN_materialDispose frees what it owns, the record itself stays with
-// its element. "Frame" marks what the renderer works out for each frame
+// VN_materialAllocate and VN_materialCopy make a material. VN_materialDispose frees what it owns, but not the record,
+// which its element still refers to. "frame" marks values that the renderer computes for each frame
 struct __VN_Material {
     char name[30];        // = "default"
     int16_t shadingModel; // = 4
@@ -52,26 +52,26 @@ struct __VN_Material {
     float refraction;               // = 1
     uint32_t renderFlags;           // frame: bits below
     __VN_Material *next, *former;   // chain of the graph list
-    int32_t nbTexture2D;            // every link and unlink keeps it; recounted per frame
+    int32_t nbTexture2D;            // each link and unlink updates it; recounted for each frame
     __VN_LclMap *texture2D;         // first of the owned chain
     __VN_LclMap *lastTexture2D;     // the CURRENT local texture, not the last
     __VN_LclMap *reflectionMap;     // frame: borrowed from the chain
     __VN_Texture3D *texture3D;      // may be shared: VN_texture3DStillUsed before freeing
-    VN_MatSample work;              // scratch, saved and put back as one block
+    VN_MatSample work;              // scratch, saved and restored as one block
     int16_t staticBlur;             // blur switch
     float blurWidth;                // = 1
     float blurDecay;                // = 3
     VN_PowEntry decayTable[200];    // frame
     int32_t flags;                  // = 1; 0x80 replaced by an effect's transfer
     int32_t glId;                   // = -1; index of its element; the GL material is glId + 2
-    int32_t dirty;                  // = 1; GL definition is stale; dirty lists want exactly 1
+    int32_t dirty;                  // = 1; GL definition is outdated; lists of changed materials take only those with 1
     __VN_UDF *materialShader, *volumeShader, *shadowShader; // owned; in this order in files
     float alpha;             // = 1; GL alpha; 0 in the static default until set
     __VN_UserNode *userData; // owned
-    int32_t deletedUsers;    // models that are deleted, but list it until the undo history ends them
+    int32_t deletedUsers;    // deleted models that the undo history still keeps with this material
 };
 
-// 2 not in editors; 7: file code 2 holds 1 for it, code 0x0218 the 7
+// 2 isn't offered in editors. 7: file code 2 holds 1 instead, and code 0x0218 the 7
 enum VN_ShadingModel : int32_t {
     VN_SHADING_CONSTANT = 1,
     VN_SHADING_FACE_DIFFUSE,
@@ -85,89 +85,91 @@ enum VN_ShadingModel : int32_t {
 // Render flags, one set for material, model (__VN_Model) and triangle: 0x2 smooth normals; 0x4
 // textured; 0x10 reflective through a map of method 8; 0x20 reflective, traced; 0x40 static blur;
 // 0x100 transparent; 0x200 transparent and refractive; 0x400 a texture drives diffuse or
-// transparency; 0x800 met by this shadow ray (triangle); 0x1000 hidden from eye rays (triangle);
+// transparency; 0x800 hit by the current shadow ray (triangle); 0x1000 hidden from eye rays (triangle);
 // 0x2000 hidden from traced rays, casts shadows (triangle, shading model 6); 0x4000 one-sided;
 // 0x8000 degenerate (triangle).
 
-// the defaults, alpha 0; prototype of copies, drawn for models without one, never freed
+// The defaults, with alpha 0. New materials are copied from it, and models without one are drawn with it; never freed
 extern __VN_Material VN_defaultMaterial;
 
 // ---- Life
 
-// new, with defaults; null out of memory; `free` after VN_materialDispose
+// Returns a new material with defaults, null out of memory. Call `free` after VN_materialDispose
 __VN_Material *VN_materialAllocate();
-void VN_materialInitialize(__VN_Material *material); // defaults into a record
+void VN_materialInitialize(__VN_Material *material); // sets the defaults
 
-// new, in the scene's chain, WITHOUT textures, shader instances still the source's: call
+// Returns a new material in the scene's chain, WITHOUT textures; its shader instances still belong to the source: call
 // VN_copyMaterialShaders next
 __VN_Material *VN_materialCopy(__VN_Material *source);
 
-// both, for a material that is to stand in the scene, with element and node
+// VN_materialCopy and VN_copyMaterialShaders for a material of the scene, with element and node
 __VN_Material *vn_materialCopyInScene(__VN_Material *source);
 
-// copies, registered in the dictionary; the old slots of `to` are overwritten, not disposed (shared
-// after a copy)
+// Gives `to` registered copies of the shaders of `from`. The old instances of `to` are overwritten and not disposed,
+// since after VN_materialCopy they belong to the source
 void VN_copyMaterialShaders(__VN_Material *to, __VN_Material *from);
 
-// settings, user data; rename 0 shares the shader instances, 1 copies them and makes the name
-// unique. The destination's own user data are not freed: they are the caller's from now on
+// Copies settings and user data. rename 0 shares the shader instances, 1 copies them and makes the name unique. The old
+// user data of the destination aren't freed: the caller owns them now
 void VN_materialTransfer(__VN_Material *source, __VN_Material *destination, int rename);
 
-// the settings alone: what the surface looks like without textures and shaders
+// Copies only the settings of the surface itself, not its textures and shaders
 void vn_materialTakeLook(const __VN_Material *source, __VN_Material *destination);
 
-// registers its shader instances in the dictionary
+// Registers the material's shader instances in the dictionary
 void VN_connectMaterialShaders(__VN_Material *material);
 void VN_deleteMaterialShaders(__VN_Material *material); // unregisters and frees them
 
-// frees what it owns, unlinks it, nulls the pointer. The record itself stays: keep its address to `free` it;
-// model, whose triangles go too, may be null
+// Frees what the material owns, unlinks it and nulls the pointer, but keeps the record: remember its address to `free`
+// it. The triangles of `model` are freed too; it may be null
 void VN_materialDispose(__VN_Model *model, __VN_Material **material);
-void vn_materialEnterChain(VN_GrafList *list, __VN_Material *material); // at its head; list null: stays alone
+void vn_materialEnterChain(VN_GrafList *list, __VN_Material *material); // inserts it at the head; null: no list
 
-// 1 when one could stand for the other. Names and user data aren't compared; a material never
-// equals itself, nor one with a shader
+// Returns 1 if one material can replace the other. Names and user data aren't compared. 0 for a material and itself,
+// and for materials with shaders
 int vn_materialEqual(const __VN_Material *a, const __VN_Material *b);
 
 // ---- After a change of settings
 
-// flags: VN_CHANGED_MATERIALS, and it is to be saved; VN_CHANGED_TEXTURES, its textures. Its models are drawn again
+// Redraws the material's models. VN_CHANGED_MATERIALS marks the material as unsaved, VN_CHANGED_TEXTURES its textures
 void VN_materialSetDirty(__VN_Material *material, int flags);
-int VN_validMaterialBlurWidth(__VN_Material *material, float width); // setters: at least 0
+int VN_validMaterialBlurWidth(__VN_Material *material, float width); // width is at least 0
 int VN_validMaterialBlurDecay(__VN_Material *material, float decay);
 
 // ---- On models
 
-// Puts it on a model, or makes it current when it is there. 1 changed. A mesh that has materials takes a further one
-// for its selected polygons only: without any 0, unless force. When the material's texture lies by the polygons' own
-// coordinates, these are made from the projection; 4 keeps them, askProjection 1 asks the user
+// Adds a material to a model, or makes it current if the model has it; returns 1 if something changed. On a mesh that
+// has materials, a further one is for the selected polygons: without a selection it returns 0, unless `force` is set.
+// If a texture of the material uses the polygons' own coordinates, these are computed by the given projection;
+// projection 4 keeps them, askProjection 1 asks the user
 int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, int askProjection,
                          int projection);
 
-// 1 taken off; 0 for the first of several. relax 1 also drops the relation, askReset 1 asks before the polygons lose
-// their coordinates
+// Removes a material from a model and returns 1; 0 for the first of several. relax 1 also removes the relation,
+// askReset 1 asks the user before the polygons lose their texture coordinates
 int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int relax, int askReset);
-int VN_materialSetCurrent(__VN_Model *model, __VN_Material *material); // selects its polygons; 0 not there
+int VN_materialSetCurrent(__VN_Model *model, __VN_Material *material); // also selects its polygons; 0: not on the model
 
-// 1 appended a copy of the default one and made it current; 0 for null or a metaball
+// Appends a copy of the default material, makes it current and returns 1; 0 for null or a metaball
 int VN_mdlAddDefaultMaterial(__VN_Model *model);
 
-// copies or shares the materials as VN_glbDuplic says
+// Copies or shares the source's materials, as VN_glbDuplic says
 void VN_materialCopyShareSetup(__VN_Model *source, __VN_Model *target);
 
-int VN_materialStillUsed(__VN_Material *material); // 1 while a model has it
+int VN_materialStillUsed(__VN_Material *material); // 1 while a model uses it
 
-// 1 may go; 0 with a message while a model has it as first of several
+// Returns 1 if the user may delete the material; 0, with a message, while it is the first of several on a model
 int VN_materialDeleteCheck(__VN_GrafNode *node);
-int VN_materialOptimize(VN_ElemDict *dict, int selectedOnly); // merges equal materials; how many went
+int VN_materialOptimize(VN_ElemDict *dict, int selectedOnly); // merges equal materials; returns how many went
 
 // ---- For the editors and commands
 
-// counts, chain and pointers of the textures, not the textures; source null clears them
+// Copies the counts, chain and pointers of the textures, but not the textures; a null source clears them
 void vn_materialCopyTextureLinks(const __VN_Material *source, __VN_Material *destination);
 
-// The shaders of an editor's working material go to the edited one, with their elements; copies stay behind
+// Moves the shaders of an editor's working material to the edited one, with their elements; the working material keeps
+// copies
 void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source);
 
-// 1 something of either type is selected that can take part; else 0 with a message
+// Returns 1 if something of either type is selected that the operation can use; else 0, with a message
 int vn_materialOpCheck(VN_GrafType typeA, VN_GrafType typeB);

@@ -1,4 +1,4 @@
-// What the start of the process sets up for looks and renders
+// Initialization of materials, lights and render settings when the process starts
 
 #include <stdio.h>
 
@@ -17,7 +17,7 @@ void VN_matterFadeInit()
     VN_fadeInit(&VN_defaultControl.fade);
 }
 
-// The font is a text file of numbers, a row of pixels each. Without it the text burnt into pictures stays empty.
+// The font is a text file of numbers, one for each row of pixels. Without it, texts drawn into pictures stay empty.
 static void readFont(const std::string &path)
 {
     FILE *file = fopen(path.c_str(), "r");

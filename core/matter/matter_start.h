@@ -1,6 +1,6 @@
 #pragma once
 
-// What the start of the process sets up for looks and renders.
+// Initialization of materials, lights and render settings when the process starts.
 
-void VN_matterInit();     // default light, render control, text that is burnt into pictures, arena
-void VN_matterFadeInit(); // depth fading of VN_defaultControl back to its defaults
+void VN_matterInit();     // default light, render settings, font of the text that is burnt into pictures, arena
+void VN_matterFadeInit(); // resets the depth fading of VN_defaultControl to its defaults

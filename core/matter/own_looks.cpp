@@ -58,10 +58,11 @@ static void tellWhatStays()
     displayStatusWarning("Some textures will look different: they can't go along.");
 }
 
-// ---- What is inherited. Materials, pictures and a solid texture each come from the first that has some
+// ---- Inherited looks. Materials, pictures and a solid texture each come from the nearest model up the hierarchy with
+// some
 
 enum Worn { MATERIALS, PICTURES, SOLID };
-using Lenders = std::array<const __VN_Model *, 3>; // of each; null: nothing is lent
+using Lenders = std::array<const __VN_Model *, 3>; // the lender of each kind; null: nothing is lent
 
 static bool has(const __VN_Model *model, Worn kind)
 {
@@ -70,7 +71,8 @@ static bool has(const __VN_Model *model, Worn kind)
                               : model->txt3D != nullptr;
 }
 
-// `instances` have led there: a master may hang on its own instance.
+// Returns the model whose materials or textures `model` shows, or null. `instances` are those already visited: a master
+// may be a descendant of its own instance.
 static __VN_Model *lenderOf(__VN_Model *model, Worn kind, std::vector<const __VN_Model *> instances = {})
 {
     if (!model || has(model, kind))
@@ -86,7 +88,8 @@ static __VN_Model *lenderOf(__VN_Model *model, Worn kind, std::vector<const __VN
     return lenderOf(model->father, kind, std::move(instances));
 }
 
-// From what it hangs on. Instances look as their master, and do so only where neither has a material
+// Whether a model inherits from its father. An instance looks like its master, and inherits only if neither has a
+// material
 static bool inherits(__VN_Model *model, Worn kind)
 {
     if (has(model, kind) || model->role != VN_ALGO_INSTANCE)
@@ -127,7 +130,7 @@ static void wear(__VN_Model *model, __VN_Texture3D *solid)
 {
     if (model->txt3D)
         VN_texture3Dgdisassociate(model, model->txt3D, 1);
-    if (model->nbMtrl == 0) // without any it can't have one
+    if (model->nbMtrl == 0) // without a material a model can't have a solid texture
         wear(model, materialsOf(lenderOf(model, MATERIALS)));
     vn_texture3Dgassociate(model, solid);
 }
@@ -149,7 +152,7 @@ static void wearCopies(__VN_Model *model, const __VN_Model *lender, Worn kind, b
     }
 }
 
-// Pictures are copied all the same: a chain of them has one owner.
+// Pictures are copied in any case, since a chain of pictures has only one owner.
 static void wearAs(__VN_Model *model, const __VN_Model *lender, Worn kind)
 {
     if (kind == MATERIALS)
@@ -160,7 +163,7 @@ static void wearAs(__VN_Model *model, const __VN_Model *lender, Worn kind)
         wearCopies(model, lender, kind, true);
 }
 
-// All at once: an instance that has got a material no longer inherits the rest.
+// All lenders are found before: an instance that has got a material no longer inherits the rest.
 static void wearFrom(__VN_Model *model, const Lenders &lenders, bool copies)
 {
     for (const Worn kind : {MATERIALS, PICTURES, SOLID})
@@ -171,7 +174,7 @@ static void wearFrom(__VN_Model *model, const Lenders &lenders, bool copies)
 void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)
 {
     constexpr Worn kinds[] = {MATERIALS, PICTURES, SOLID};
-    const auto isShown = [=](Worn kind) { // not by a group whose parts all have their own
+    const auto isShown = [=](Worn kind) { // false for a group whose parts all have their own
         bool isAny = !model->son || model->nbdef > 0 || model->role == VN_ALGO_INSTANCE;
         for (__VN_Model *son = model->son; son; son = son->brother)
             isAny |= inherits(son, kind);
@@ -204,14 +207,15 @@ static bool areSame(const VN_Vector &a, const VN_Vector &b)
     return a.x == b.x && a.y == b.y && a.z == b.z;
 }
 
-// A corner has one pair of coordinates. Pictures share it that are projected alike, wherever their windows lie
+// A corner has only one pair of texture coordinates. Pictures can share them if they have the same projection; their
+// windows may differ
 static bool fitTogether(const __VN_LclMap *a, const __VN_LclMap *b)
 {
     return a->method == b->method && areSame(a->rot, b->rot) && areSame(a->trans, b->trans) &&
            areSame(a->scal, b->scal);
 }
 
-// Of those that lie on the same polygons, which would lie by coordinates that they take from the first one
+// Of the pictures on the same polygons, those that can lie by texture coordinates taken from the first one's projection
 static Pictures fitForCorners(const Pictures &pictures)
 {
     Pictures fit;
@@ -223,7 +227,8 @@ static Pictures fitForCorners(const Pictures &pictures)
     return fit;
 }
 
-// A picture that closed went on where it ended. Now others do, behind the first
+// A periodic picture went on behind its end. Texture coordinates aren't periodic, so copies of the picture follow
+// instead
 static void layOften(int times, float &scale, int16_t &repeat, int16_t &alternate)
 {
     alternate = alternate && repeat > 1;
@@ -231,13 +236,13 @@ static void layOften(int times, float &scale, int16_t &repeat, int16_t &alternat
     repeat = int16_t(times * repeat);
 }
 
-// By coordinates its slopes follow the edges of the polygons
+// With texture coordinates, the slopes of a bump map follow the edges of the polygons
 static bool isBumpy(const __VN_LclMap *picture)
 {
     return picture->roughness != 0;
 }
 
-// By keys or a formula: it takes back what is set
+// Whether keys or a formula drive an attribute: they would overwrite a new value
 static bool isDriven(const __VN_Elem *texture, int first, int last)
 {
     if (!texture)
@@ -273,7 +278,7 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture)
     const int group = VN_fcvGetRelGrpFromType(VN_FCV_TEXTURE2D_U_OFFSET);
     __VN_Elem *elem = VN_edGetElemFromTexture2D(picture, nullptr);
     const fcurve *curve = slides ? VN_edFindFcv(elem, group, VN_ATTR_TEXTURE2D_U_OFFSET) : nullptr;
-    fcurve read = curve ? *curve : fcurve{}; // curves remember what was set by hand
+    fcurve read = curve ? *curve : fcurve{}; // a copy, since curves remember what was set by hand
     read.held = 0;
     float least = offset, most = offset;
     const vn_FilmFrames sliding = curve ? vn_framesOf({curve}) : vn_FilmFrames{0, -1};
@@ -287,14 +292,16 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture)
     return {scale > 0 ? most : least - 2, 2, fits ? int(rounds) : 2, fits && !grows && (curve || !slides)};
 }
 
-// What drives its projection has no effect any more, and one that is longer than its round no longer lies over itself.
+// Whether a picture looks different by texture coordinates: animation of its projection ends, and a picture that is
+// longer than its round no longer overlaps itself.
 static bool changesByCorners(__VN_LclMap *picture)
 {
     return isBumpy(picture) || isProjectionDriven(picture) || !vn_unrolled(picture).isWhole ||
            (isRound(*picture) && std::fabs(picture->uScale) > 1);
 }
 
-// Round what a polygon lies across, as the top of a box does, its corners tell nothing of its middle.
+// Whether a polygon lies across the axis of a round picture, like the top of a box: its corners say nothing about its
+// middle.
 static bool isAnyAcross(const __VN_LclMap *round, const VN_Mesh *mesh, int material)
 {
     return isRound(*round) &&
@@ -309,7 +316,7 @@ static bool isAnyAcross(const __VN_LclMap *round, const VN_Mesh *mesh, int mater
            });
 }
 
-// Instances in a look of their own show pictures by the corners of their master.
+// Whether instances with materials or textures of their own show pictures by the texture coordinates of their master.
 static bool isAnyOnInstances(__VN_Model *master)
 {
     for (const __VN_Elem *elem : instancesOf(master)) {
@@ -326,7 +333,8 @@ static bool isAnyOnInstances(__VN_Model *master)
     return false;
 }
 
-// Its first shape gets the coordinates of a projection. False: something of it, or on its instances, will look different
+// Stores a projection in the texture coordinates of the model's first shape. False: a part of it, or an instance, will
+// look different
 static bool takeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *picture, int material)
 {
     VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
@@ -336,23 +344,23 @@ static bool takeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *p
            !isAnyOnInstances(model);
 }
 
-// It keeps its window.
+// The window of the picture stays.
 static void layByCorners(__VN_LclMap *picture)
 {
     if (const int rounds = vn_unrolled(picture).rounds; rounds > 1)
         layOften(rounds, picture->uScale, picture->uRepeat, picture->uAlternate);
     picture->method = VN_T2D_UV;
     picture->uWrap = picture->vWrap = 0;
-    picture->glUpdate = 7; // shaded views show round ones twice
+    picture->glUpdate = 7; // shaded views show round pictures twice
     VN_updTxt2dEffects(picture);
     VN_texture2DSetDirty(picture);
 }
 
-// ---- Where textures lie
+// ---- Positions of textures
 
 namespace
 {
-// Where a texture lies: pictures by the first two, solid ones by the last three
+// The position of a texture: pictures use the first two fields, solid textures the last three
 struct Place {
     int method;
     VN_Vector rotation, scale, translation;
@@ -416,7 +424,7 @@ static void put(__VN_Material *material, const Places &places)
         put(material->texture3D, *place);
 }
 
-// Axes that are square to each other, of these lengths. False: the matrix skews or mirrors
+// Splits a matrix into unit axes and their lengths. False: the matrix skews or mirrors
 static bool takeAxes(float axes[4][4], float (&size)[3])
 {
     VN_Vector rows[3];
@@ -432,8 +440,8 @@ static bool takeAxes(float axes[4][4], float (&size)[3])
     return isSquare;
 }
 
-// Solid textures fill a space: what they show in the old one is where `back` leads from the new one. False: they can't, as that
-// skews, or something drives them
+// Solid textures fill a space, so they must show in the new space what they show in the old one, to which `back` leads.
+// Returns false if the texture can't follow, because `back` skews or something drives it
 static bool findPlace(__VN_Texture3D *solid, const float back[4][4], Place *place)
 {
     float pattern[4][4], size[3];
@@ -469,7 +477,7 @@ static __VN_Texture3D *solidOf(const vn_Look &look)
     return own ? own : look.filled ? look.filled->txt3D : nullptr;
 }
 
-// A solid texture fills the space of each model.
+// Looks with a solid texture are equal only on the same model, since the texture fills the space of each model.
 bool vn_Look::operator==(const vn_Look &other) const
 {
     return material == other.material && painted == other.painted && filled == other.filled &&
@@ -496,7 +504,7 @@ void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *
         }
 }
 
-// What lay over all materials of a part lies on this one now.
+// Adds the textures that lay over all materials of a part to this material.
 static void paintOver(__VN_Material *material, const vn_Look &look, __VN_Model *made)
 {
     for (__VN_LclMap *over : picturesOf(look.painted))
@@ -505,7 +513,7 @@ static void paintOver(__VN_Material *material, const vn_Look &look, __VN_Model *
         vn_texture3Dlassociate(material, vn_textureCopyInScene(look.filled->txt3D, true));
 }
 
-// It stays where it is in the world. False: it can't
+// Keeps a solid texture in its place in the world. False: it can't follow
 static bool moveSolid(__VN_Texture3D *solid, const __VN_Model &from, const __VN_Model &to)
 {
     float back[4][4];
@@ -553,7 +561,7 @@ void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCo
             wearCopies(made, lender, kind, moves);
 }
 
-// ---- Points change
+// ---- Changes of points
 
 namespace
 {
@@ -578,7 +586,7 @@ vn_SharedLooks::~vn_SharedLooks()
         sharedCopies.clear();
 }
 
-// Materials and models that have it for their own
+// The number of materials and models that have a texture of their own right, not by inheritance
 static size_t nbWearers(const __VN_Elem *texture, VN_RelationType onMaterials, VN_RelationType onModels)
 {
     return vn_wearers<__VN_Material>(texture, onMaterials, VN_CHAP_MATERIALS).size() +
@@ -604,7 +612,7 @@ static bool sharesTextures(const __VN_Material *material)
            std::any_of(pictures.begin(), pictures.end(), [](auto *each) { return nbWearers(each) > 1; });
 }
 
-// The box of a picture, turned with the points. False: it would be skewed, or a round one stretched or moved
+// Turns the box of a picture with the points. False: the box would be skewed, or a round picture stretched or moved
 static bool turnBox(const __VN_LclMap &picture, const float back[4][4], VN_Vector *rotation)
 {
     float former[4][4], turn[4][4], axes[4][4], size[3];
@@ -623,7 +631,7 @@ static bool turnBox(const __VN_LclMap &picture, const float back[4][4], VN_Vecto
     const bool isMoved = isTurned || back[3][0] != 0 || back[3][1] != 0 || back[3][2] != 0;
     return isSquare && !isLong(2) && !(picture.method == VN_T2D_SPHERICAL && isLong(1)) &&
            !(isMoved &&
-             !areSame(picture.trans, {})); // the box is as large as the model reaches from its centre
+             !areSame(picture.trans, {})); // the box reaches as far from its centre as the model
 }
 
 namespace
@@ -631,7 +639,7 @@ namespace
 class Carrying
 {
   public:
-    // The pictures are projected on `source`, which is the model or what it was copied from.
+    // The pictures are projected on `source`: the model itself, or the one that it was copied from.
     Carrying(__VN_Model *carried, __VN_Model *source, const float change[4][4])
         : model(carried), source(source), bends(!change || !VN_matrixInverse(change, back))
     {
@@ -657,7 +665,7 @@ class Carrying
                     : placesOf(own, materials[i]->texture3D, wholly || takeCorners(own, own + over, int(i))));
         }
         const Places above = placesOf(over, nullptr, wholly);
-        for (__VN_LclMap *each : all) // they are measured anew
+        for (__VN_LclMap *each : all) // so that their supports are measured again
             VN_texture2DSetDirty(each);
         wearMaterials(wearer, materials, places);
         wearPictures(painted, over, above);
@@ -672,7 +680,7 @@ class Carrying
     const bool bends;
     bool isAnyLeft = false;
 
-    // What an instance shows of its master, or wears as that does, goes along with the master.
+    // The model that lends materials or textures; null if an instance shares them with its master, and so follows it.
     __VN_Model *lender(Worn kind) const
     {
         __VN_Model *found = lenderOf(model, kind);
@@ -684,7 +692,7 @@ class Carrying
         return model->role == VN_ALGO_INSTANCE && std::ranges::count(its, material);
     }
 
-    // It can't stay a projection.
+    // Whether a picture can't stay a projection.
     bool isStuck(const __VN_LclMap *picture) const
     {
         VN_Vector rotation;
@@ -695,7 +703,7 @@ class Carrying
         return std::any_of(pictures.begin(), pictures.end(), [this](auto *each) { return isStuck(each); });
     }
 
-    // For the polygons with this material, on which all of `beside` lie
+    // Stores the projection in the corners of polygons with this material, on which all pictures of `beside` lie
     bool takeCorners(const Pictures &pictures, const Pictures &beside, int material)
     {
         Pictures stuck;
@@ -713,7 +721,7 @@ class Carrying
         return true;
     }
 
-    // Afterwards
+    // The position of a texture after the change
     Place placeOf(__VN_LclMap *picture, bool byCorners)
     {
         Place place = ::placeOf(picture);
@@ -746,7 +754,7 @@ class Carrying
         return places;
     }
 
-    // ---- Who else shows them
+    // ---- Other models with the same looks
 
     static bool borrows(__VN_Model *son, Worn kind)
     {
@@ -764,9 +772,9 @@ class Carrying
     {
         return lender == model && !lends(model, kind);
     }
-    // Its master's sons show the look of an instance, too. They can't get another one there
+    // The sons of a master show the look of its instance, too. They can't get another one there
     void tellOfSons(Worn kind) { isAnyLeft |= model->role == VN_ALGO_INSTANCE && lends(source, kind); }
-    // An instance keeps all that it inherits, which ends with its first material.
+    // An instance keeps all that it inherits, since inheritance ends with its first material.
     static Lenders lendersOf(__VN_Model *son, const __VN_Model *lender, Worn kind)
     {
         Lenders lenders = {};
@@ -776,8 +784,8 @@ class Carrying
         lenders[kind] = lender;
         return lenders;
     }
-    // They wear what they showed by inheritance, and so does the model. Instances in a look of their own don't show that on them
-    // any more
+    // The sons get as their own what they inherited, and so does the model. Instances with a look of their own no
+    // longer show it on these sons
     void leaveToSons(const __VN_Model *lender, Worn kind)
     {
         const __VN_Model *top = lends(model, kind) ? model : model == lender ? nullptr : model->father;
@@ -792,7 +800,7 @@ class Carrying
             }
     }
 
-    // Those of its instances that wear the material, too: they show the same points
+    // The instances of the model that use the material: they show the same points
     std::vector<__VN_Model *> instancesWith(__VN_Material *material, bool *isOthers) const
     {
         std::vector<__VN_Model *> instances;
@@ -805,7 +813,7 @@ class Carrying
         return instances;
     }
 
-    // ---- What it wears afterwards
+    // ---- Materials and textures after the change
 
     void wearMaterials(const __VN_Model *lender, const Materials &materials,
                        const std::vector<Places> &places)
@@ -856,7 +864,8 @@ class Carrying
         wear(wearer, worn);
     }
 
-    // All who wore the original have changed alike: they go on with it, by whose name others may know it
+    // All users of the original have changed alike: they use it again in place of the copy, since others may know its
+    // name
     static void giveUpCopy(__VN_Material *copy, __VN_Material *original)
     {
         for (__VN_Model *wearer : vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(copy, nullptr),
@@ -865,7 +874,7 @@ class Carrying
         VN_edDisposeMaterial(copy, 1);
     }
 
-    // An instance, by the material that it wears now
+    // Whether an instance no longer inherits from the lender, because it now has a material of its own
     bool hasLost(const __VN_Model *lender, Worn kind) const
     {
         return lender && lenderOf(model, kind) != lender;
@@ -914,7 +923,7 @@ void vn_carryLooks(__VN_Model *model, const float change[4][4])
     if (model->nbdef == 0 || (change && VN_matrixEqual(change, VN_identite)))
         return;
     const vn_HistoryStep step;
-    for (const __VN_Elem *instance : instancesOf(model)) // they show the same points
+    for (const __VN_Elem *instance : instancesOf(model)) // instances show the same points
         Carrying(static_cast<__VN_Model *>(instance->data), model, change).run();
     Carrying(model, model, change).run();
 }
@@ -935,14 +944,14 @@ void vn_keepProjections(__VN_Model *copy, __VN_Model *source)
         Carrying(copy, source, nullptr).run();
 }
 
-// ---- One picture takes own coordinates
+// ---- One picture gets texture coordinates
 
 namespace
 {
-// Where a model shows a picture
+// The part of a model that shows a picture
 struct Shown {
-    int material;      // on its polygons with this one; -1: on all
-    Pictures pictures; // all that lie there
+    int material;      // index of the material whose polygons show it; -1: all polygons
+    Pictures pictures; // all pictures on these polygons
 };
 } // namespace
 
@@ -986,8 +995,8 @@ static bool isLaid(const std::vector<Shown> &places)
     });
 }
 
-// Whether it goes on showing the picture that lies by corners. `others`: not only the edited model can. Instances have the corners
-// of their master
+// Whether a model can go on showing the picture when it lies by texture coordinates. `others`: models other than the
+// edited one can, too. Instances use the texture coordinates of their master
 static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_Model *edited, bool others)
 {
     const std::vector<Shown> places = whereShown(model, picture);
@@ -1000,7 +1009,7 @@ static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_
            canFollow(master, picture, edited, others);
 }
 
-// Those that share a material go on sharing its copy.
+// Models that share a material share its copy, too.
 static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture,
                          std::map<const __VN_Material *, __VN_Material *> *copies)
 {
@@ -1029,13 +1038,13 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
     for (__VN_Model *model : vn_modelsWithTexture(picture))
         if (!canFollow(model, picture, edited, isMesh && !changes))
             leaving.push_back(model);
-    std::ranges::stable_partition( // who inherits their materials goes along with them
+    std::ranges::stable_partition( // models that inherit their materials come last: they follow their lenders
         leaving, [](__VN_Model *each) { return lenderOf(each, MATERIALS) == each; });
     std::map<const __VN_Material *, __VN_Material *> copies;
     for (__VN_Model *model : leaving)
         goOnWithCopy(model, picture, &copies);
 
-    if (!isMesh) { // it has coordinates of its own, on which the whole picture lies
+    if (!isMesh) { // a surface has coordinates of its own, which the whole picture covers
         picture->method = VN_T2D_UV;
         picture->uvSwap = 0;
         picture->uScale = picture->vScale = 1;
@@ -1060,7 +1069,7 @@ void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)
     Pictures pictures = picturesOf(piece);
     for (const __VN_Material *material : materialsOf(piece))
         pictures = pictures + chainOf(material->texture2D);
-    const bool isOpened = last >= first + 1; // nothing is gone, and what is projected lies as it did
+    const bool isOpened = last >= first + 1; // nothing was cut off, and projected pictures stay as they are
     bool isAnyLeft = false;
     for (__VN_LclMap *picture : pictures) {
         if (picture->method != VN_T2D_UV && isOpened)
@@ -1074,7 +1083,7 @@ void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)
         float &offset = alongV ? picture->vOffset : picture->uOffset,
               &scale = alongV ? picture->vScale : picture->uScale;
         offset = (offset - first) / (last - first);
-        if (isOpened && std::fabs(scale) == 1) { // the picture went round
+        if (isOpened && std::fabs(scale) == 1) { // the picture was periodic
             alongV ? layOften(2, scale, picture->vRepeat, picture->vAlternate)
                    : layOften(2, scale, picture->uRepeat, picture->uAlternate);
             offset -= scale > 0 ? std::ceil(offset) : std::floor(offset) - 1;

@@ -7,68 +7,74 @@ struct __VN_Material;
 struct __VN_Model;
 struct VN_Mesh;
 
-// Pictures are projected from the box round the model that shows them, and hang on materials that others may wear. Commands
-// that only reorganise leave all models as they look: by these they make new models of others, and change their points.
+// Pictures are projected from the bounding box of the model that shows them, and belong to materials that other models
+// may share. By these functions, commands that only reorganise a scene keep the look of all models when they make new
+// models from others, or change points.
 
 // ---- New models look like those that they were made from
 
-// One of the materials that a model shows, null: the default one. It may inherit that, and what lies over all materials
+// A material that a model shows, with the textures over it. The model may inherit each of them
 struct vn_Look {
     __VN_Material *material;
-    __VN_Model *shown;   // the model
-    __VN_Model *wearer;  // who has the material,
-    __VN_Model *painted; // the pictures over it,
-    __VN_Model *filled;  // and the solid texture; null: nobody
+    __VN_Model *shown;   // the model that shows the material
+    __VN_Model *wearer;  // the model that has the material,
+    __VN_Model *painted; // the one that has the global pictures over it,
+    __VN_Model *filled;  // and the one that has the global solid texture; null: none
 
-    bool operator==(const vn_Look &other) const; // copies of one can serve both
+    bool operator==(const vn_Look &other) const; // true: one copy can serve both
 };
 
-// By the numbers of its polygons, at least one
+// The looks of a model, in the order in which its polygons number its materials; at least one
 std::vector<vn_Look> vn_looksOf(__VN_Model *model);
 
 enum vn_LookCopy {
-    VN_LOOKS_OF_NOW,    // without their animation
-    VN_LOOKS_MOVING,    // with it
-    VN_LOOKS_BY_CORNERS // as well, where the new model has another box, or looks of several
+    VN_LOOKS_OF_NOW,    // without animation
+    VN_LOOKS_MOVING,    // with animation
+    VN_LOOKS_BY_CORNERS // with animation; for a new model with another bounding box, or with looks of several models
 };
 
-// The model, in its place, gets copies of them. BY_CORNERS: what was projected lies by coordinates that each part of a mesh was
-// given before, in the axes and with the points of `model`, by the looks of the one that it will show
+// Gives `made`, which is already in its place, copies of these looks. With VN_LOOKS_BY_CORNERS, pictures that were
+// projected lie by texture coordinates, which vn_meshTakeProjections has stored before in each part of the mesh. The
+// part has the axes and points of `model`, and takes the coordinates from the looks of `shown`
 void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCopy how);
 void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *shown);
 
-// Of its pictures that lie by own coordinates, a piece of a surface shows the part from first to last (0 to 1) along u or v. They
-// are its own. Beyond 1: the surface was closed
+// After a surface was cut: pictures of the piece that lie by the surface's own coordinates show their part from first
+// to last (0 to 1) along u or v. No other model may share the pictures. last >= first + 1: a closed surface was opened
 void vn_showPart(__VN_Model *piece, bool alongV, float first, float last);
 
-// A model that has left this father, or is a copy of his son: what it no longer shows of him it wears itself
+// After a model has left `father`, or as a copy of one of its sons: gives the model materials and textures of its own
+// for those that it no longer inherits. Without `copies` it shares materials and solid textures
 void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies);
 
-// ---- Points change, and the textures go along
+// ---- Points change, and textures move along
 
-// Before a command does this to all points, in the model's own axes; null: it bends them. Projections turn with them, or become
-// own coordinates of a mesh. The user is told of what can't go along. Others who show the same textures go on doing so
+// Call it before a command applies `change` to all points of a model, in its own axes; null: the command deforms them.
+// Projections turn along, or become texture coordinates of a mesh, and the user is told of textures that can't follow.
+// Other models with the same textures keep their look
 void vn_carryLooks(__VN_Model *model, const float change[4][4]);
 
-// A copy that took its shape from what deforms the source
+// For a copy whose rest shape is the deformed shape of its source: its pictures stay where the source shows them
 void vn_keepProjections(__VN_Model *copy, __VN_Model *source);
 
-// A projected picture lies by the corners of the edited mesh from now on, as it did; it keeps its window, repeats and their keys.
-// So it does on other models where it can, and else they go on with a copy. On an edited surface it lies by u and v
+// From now on a projected picture lies by the texture coordinates of the edited mesh, in the same place as before, and
+// keeps its window, repeats and their keys. Other models follow if they can, else they get a copy of the former
+// picture. On an edited surface the picture lies by u and v
 void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited);
 
-// Round pictures close, and own coordinates don't: behind the seam lies another copy, and more where a curve moves the picture
+// A projection round the model is periodic, and texture coordinates aren't. So copies of the picture lie side by side:
+// one more behind the seam, and further ones if a curve moves the picture
 struct vn_Unrolled {
-    float start, size; // of the part of u in which corners have it in all frames
-    int rounds;        // copies
-    bool isWhole;      // false: something else drives it, and it will end somewhere
+    float start, size; // the part of u in which corners find the picture in all frames
+    int rounds;        // number of copies
+    bool isWhole;      // false: something else drives the picture, and its end will show in some frames
 };
 vn_Unrolled vn_unrolled(__VN_LclMap *picture);
 
-// On which it can be seen, inherited or not
+// The models on which the picture can be seen, inherited or not
 std::vector<__VN_Model *> vn_modelsWithTexture(const __VN_LclMap *picture);
 
-// While it lives, models whose textures change alike share the copies
+// While an object of this class lives, models whose textures change alike share the copies
 class vn_SharedLooks
 {
   public:

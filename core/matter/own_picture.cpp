@@ -27,7 +27,7 @@ struct Dispose {
 };
 using Picture = std::unique_ptr<VN_PictureRGBA, Dispose>;
 
-// "wave.7.png" is "wave", ".7" and ".png"
+// The parts of a file name: "wave.7.png" is "wave", ".7" and ".png"
 struct Parts {
     std::string stem, number, suffix;
 
@@ -50,7 +50,7 @@ static Parts partsOf(const std::string &path, bool isNumbered)
 
 enum Kind { OWN, FOREIGN, UNKNOWN };
 
-// Names of own pictures lack their ending, so that a file of another kind may have the same.
+// The names of own pictures have no suffix, so a file in another format may have the same name.
 static Kind kindOf(const std::string &path)
 {
     VN_ImageInit();
@@ -63,13 +63,13 @@ static Kind kindOf(const std::string &path)
     return strcasecmp(format->name, "vantor") == 0 ? OWN : FOREIGN;
 }
 
-// The chosen one first
+// The frames of a sequence; the chosen one comes first
 static std::vector<Parts> framesOf(const std::string &path, bool isNumbered)
 {
     const Parts chosen = partsOf(path, isNumbered);
     std::vector<Parts> frames = {chosen};
     const std::string folder =
-        path.substr(0, path.rfind('/') + 1); // as it is written, also with a slash too many
+        path.substr(0, path.rfind('/') + 1); // as the user wrote it, even with a double slash
     std::error_code none;
     if (!chosen.number.empty())
         for (const fs::directory_entry &entry : fs::directory_iterator(folder, none)) {
@@ -105,8 +105,8 @@ static std::vector<std::string> foldersOfDatabases(VN_DbInfo *first)
     return folders;
 }
 
-// Where converted ones go, with a slash at its end: among the pictures of the database, else into the texture directory. Its
-// pictures are known by their names alone, unless it is another one for each process
+// The folder for converted pictures, with a slash at its end: among the pictures of the database, or else the texture
+// directory. For an absolute texture directory this is "", since its pictures are found by their names alone
 static std::string folderForPictures(const std::vector<std::string> &databases)
 {
     for (const std::string &folder : databases)
@@ -116,21 +116,21 @@ static std::string folderForPictures(const std::vector<std::string> &databases)
     return textures.is_absolute() ? "" : VN_latinFromUtf8((fs::absolute(textures) / "").lexically_normal());
 }
 
-// One that nobody has, but for the same pictures: they may be chosen again.
+// A name that no other pictures have. Converted copies of the same pictures are used again.
 static std::string freeName(const std::string &wanted, const std::vector<Parts> &frames)
 {
     for (int i = 0;; ++i) {
         const std::string name = i == 0 ? wanted : wanted + "_" + std::to_string(i);
         if (std::ranges::all_of(frames, [&](const Parts &frame) {
                 const std::string own = vn_picturePath(name + frame.number);
-                std::error_code none; // what can't be told shows when it is written
+                std::error_code none; // errors show when the file is written
                 return !fs::exists(own + ".pic", none) || showsSame(own, frame.path());
             }))
             return name;
     }
 }
 
-// The user has named none of them.
+// The user hasn't chosen any of these folders, so the message lists them.
 static void tellUnwritable(const std::string &picture, const std::vector<std::string> &databases,
                            const std::string &last)
 {
@@ -174,7 +174,7 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *d
     for (const Parts &frame : frames) {
         const std::string copy = vn_picturePath(own + frame.number);
         std::error_code none;
-        if (fs::exists(copy + ".pic", none)) // a colleague's, whose file stays his: it shows the same
+        if (fs::exists(copy + ".pic", none)) // the same picture, perhaps converted by another user: their file stays
             continue;
         if (!convert(frame.path(), copy))
             return "";

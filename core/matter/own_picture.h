@@ -4,10 +4,11 @@
 
 struct VN_DbInfo;
 
-// Textures show pictures of the system's own format. One of another program is converted when it is chosen, into the
-// database under a free name, and is known by that from then on.
+// Textures show pictures of the system's own format. When the user chooses a picture of another format, it is converted
+// into the database under a free name, which the texture stores.
 
-// The name of the own picture: the one that was given, if it is one already or can't be found, or that of the new file. A
-// numbered picture takes the others of its sequence along. "": it has no known format, can't be read, or written there; the user knows.
-// db: it goes there rather than into the current databases, if it can
+// Returns the name of a picture in the system's own format: the given name if the picture has that format or can't be
+// found, else that of the converted file. With `isNumbered` the whole sequence is converted. "": the format is unknown,
+// or the file can't be read or written; the user has been told. The picture goes into `db` if possible, else into a
+// current database
 std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *db = nullptr);

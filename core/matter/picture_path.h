@@ -9,10 +9,10 @@
 #include "core/system/latin.h"
 #include "core/system/process.h"
 
-// What a texture without a picture has as its name
+// The name that a texture without a picture has
 inline constexpr char vn_noPicture[] = "NO_NAME";
 
-// Told by the load of a scene and again by its render; who hears both shows it once
+// Printed when a scene is loaded and again when it is rendered; vn_tellsMissingPicture lets programs show it only once
 inline constexpr char vn_pictureIsMissing[] = "The picture %s is missing: a default one takes its place";
 inline constexpr char vn_pictureIsForbidden[] =
     "The picture %s can't be read (Permission denied): a default one takes its place";
@@ -43,7 +43,7 @@ inline std::string vn_picturePath(const std::string &name)
         ".pic");
 }
 
-// Which of the two sentences fits
+// The message for a picture that can't be read: missing or forbidden
 inline const char *vn_whyNoPicture(const std::string &name)
 {
     const bool isForbidden =

@@ -200,7 +200,7 @@ std::string vn_sceneNumber(float value)
 
 // ---- Messages
 
-// On the translator's thread, so never drawn on a screen.
+// It may run on the translator's thread, so it never draws on a screen.
 static void tell(int severity, const char *kind, const char *before, const std::string &text)
 {
     std::string message = std::string(vn_miText.progname) + ": " + kind;

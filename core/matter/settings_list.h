@@ -38,7 +38,7 @@ inline bool vn_isClose(const VN_RGBA &a, const VN_RGBA &b)
            vn_isClose(a.alpha, b.alpha);
 }
 
-// A blur is set by its amount; the rest belongs to the frame.
+// The amount alone is a setting of a blur; the other fields belong to the frame.
 inline bool vn_isClose(const VN_Jitter &a, const VN_Jitter &b)
 {
     return vn_isClose(a.amount, b.amount);
@@ -68,7 +68,7 @@ void vn_takeSetting(const Item (&from)[count], Item (&to)[count])
     std::copy_n(from, count, to);
 }
 
-// A number that counts however little it differs
+// A setting that must be exactly equal
 template <class Record>
 struct vn_Exact {
     float Record::*member;

@@ -1,4 +1,4 @@
-// The descriptions of all shaders that something in the process uses.
+// The shader descriptions in use in the whole process.
 
 #include "core/matter/shader.h"
 
@@ -17,7 +17,7 @@
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/text.h"
 
-// In the order of their making. Instances hold the addresses.
+// In the order in which they were made. Instances store the addresses.
 static std::vector<std::unique_ptr<VN_CustomShader>> shaders;
 
 std::vector<VN_CustomShader *> vn_activeShaders()
@@ -105,7 +105,7 @@ bool vn_isInsideLibrary(std::string_view name)
     return ("/" + std::string(name) + "/").find("/../") == std::string::npos;
 }
 
-// ---- What a description says
+// ---- Contents of a description
 
 VN_CustomDialog *VN_shaderGetDialog(VN_CustomShader *shader)
 {
@@ -158,8 +158,8 @@ static bool beginsWith(const char *symbol, const std::string &name)
     return strncasecmp(symbol, name.c_str(), name.size()) == 0;
 }
 
-// The declaration of exactly that name, or else the first one that the symbol begins with. Those in blocks are no
-// parameters of their own.
+// Finds the declaration with exactly that name, else the first one whose name the symbol begins with. Declarations
+// inside blocks aren't parameters of their own.
 static const vn_ShaderDecl *findParameter(const VN_CustomShader *shader, const char *symbol)
 {
     const vn_ShaderDecl *found = nullptr;

@@ -18,10 +18,10 @@ struct vn_ShaderDecl;
 // it is compiled and linked. Instances in the scene (matter/udf.h) share them.
 
 struct VN_CustomShader {
-    VN_ShaderChapInfo *chapterInfo; // link: its kind
-    int32_t loaded;                 // the file was read (lazily, by VN_shaderGetDialog)
+    VN_ShaderChapInfo *chapterInfo; // link: the chapter of its kind
+    int32_t loaded;                 // whether the file was read; VN_shaderGetDialog reads it on first use
     int32_t refCount;               // = 1
-    int32_t outputFlags;            // VN_ShaderOutput marks
+    int32_t outputFlags;            // bits of VN_ShaderOutput
     int32_t activeCount;            // above 0: written into the scene text
     int32_t useDefault;             // the tracer's own parameters for its kind come first
     char *name;                     // path of its file within the library, suffix included
@@ -29,13 +29,13 @@ struct VN_CustomShader {
     char *description;
     std::vector<vn_ShaderDecl> declarations; // in file order
     std::vector<vn_ShaderBuild> builds;      // in file order
-    VN_CustomDialog dialog;                  // its value list is lent to one instance at a time
+    VN_CustomDialog dialog;                  // its list of values is lent to one instance at a time
     custom_value_struct *defaultValues;      // constants of the data block
     char *previewer;                         // raw text
-    bool missesLibrary;                      // which was told
+    bool missesLibrary;                      // the user was told that the library is missing
 };
 
-// What an output shader wants beside the colours
+// The buffers that an output shader needs beside the colours
 enum VN_ShaderOutput : int32_t {
     VN_SHADEROUT_DEPTH = 1,
     VN_SHADEROUT_TAGS = 2,
@@ -44,20 +44,20 @@ enum VN_ShaderOutput : int32_t {
     VN_SHADEROUT_RGBA_FLOAT = 16
 };
 
-// A line of the declaration section: a parameter, or where a block of them begins or ends
+// A line of the declaration section: a parameter, or the beginning or end of a block of them
 struct vn_ShaderDecl {
     int32_t kind;             // VN_ShaderTokenKind
-    std::string name, second; // "" none
+    std::string name, second; // "" = none
     int32_t level;            // block depth
 };
 
-// What it is built from: a source, object or library file, or a word for the compiler or linker
+// A part that the shader is built from: a source, object or library file, or a word for the compiler or linker
 struct vn_ShaderBuild {
     int32_t kind; // VN_SHTOKEN_LINK to VN_SHTOKEN_CCOMP
     std::string parameter;
 };
 
-// token kinds; the words of the file in capitals
+// Kinds of tokens, named by the keywords of the file
 enum VN_ShaderTokenKind : int32_t {
     VN_SHTOKEN_DECLARE = 1,
     VN_SHTOKEN_BOOLEAN,
@@ -90,56 +90,57 @@ enum VN_ShaderTokenKind : int32_t {
     VN_SHTOKEN_RGBA
 };
 
-// ---- Descriptions. Instances that name the same file share one
+// ---- Descriptions. Instances that name the same file share one, and count their references
 
-VN_CustomShader *VN_shaderAllocate(); // new, with one holder
+VN_CustomShader *VN_shaderAllocate(); // new, with one reference
 
-// 0 without name or info; the file is read later; library may be null
+// Returns 0 without name or info. The file is read later; library may be null
 int VN_shaderInitialize(VN_CustomShader *shader, const char *name, const char *library,
                         VN_ShaderChapInfo *info);
 
-// one holder more; null unknown; the type is not compared
+// Adds a reference and returns the description, null if it is unknown. The type isn't compared
 VN_CustomShader *VN_shaderFind(const char *name, const char *library, int type);
-VN_CustomShader *VN_shaderCopy(VN_CustomShader *shader); // the same record, one holder more
-int VN_shaderDispose(VN_CustomShader *shader);           // one holder less, freed at 0. 0: it is none
+VN_CustomShader *VN_shaderCopy(VN_CustomShader *shader); // adds a reference and returns the same record
+int VN_shaderDispose(VN_CustomShader *shader);           // removes a reference; the last one frees it. 0: unknown
 
-// A description names code that is compiled, linked and run: scenes and descriptions may only name files inside their
+// Descriptions name code that is compiled, linked and run. So scenes and descriptions may only name files inside their
 // library
 bool vn_isInsideLibrary(std::string_view name);
 
-// ---- What a description says. The file is read at the first question
+// ---- The contents of a description. The first call reads the file
 
-VN_CustomDialog *VN_shaderGetDialog(VN_CustomShader *shader); // null unreadable; the shader's
+VN_CustomDialog *VN_shaderGetDialog(VN_CustomShader *shader); // null: unreadable. The shader owns the dialog
 
-// Characters copied, 0 none
+// Returns the number of characters copied, 0 if there is no name
 int VN_shaderGetName(VN_CustomShader *shader, char *buffer, int size);
-int VN_shaderGetFuncName(VN_CustomShader *shader, char *buffer, int size); // its name in the scene text
+int VN_shaderGetFuncName(VN_CustomShader *shader, char *buffer, int size); // the function's name in the scene text
 
-int VN_shaderGetType(const VN_CustomShader *shader); // VN_ShaderType, 0 unknown
+int VN_shaderGetType(const VN_CustomShader *shader); // VN_ShaderType, 0 = unknown
 int VN_shaderUseDefault(VN_CustomShader *shader);
 
-// The token kind of the parameter that a symbol sets, 0 not declared. component: 1 to 4 for symbols that end in .R or .X
-// to .A, 0 for the whole. value may be null, else a new text or null
+// Returns the token kind of the parameter that a symbol sets, 0 if it isn't declared. component: 1 to 4 for symbols
+// that end in .R or .X to .A, 0 for the whole parameter. *value gets a new text or null; value may be null
 int VN_shaderGetSymbolType(VN_CustomShader *shader, const char *symbol, int *component, char **value);
 
-// ---- Users. A shader that is active goes into the scene text
+// ---- Shaders in use. Active shaders are written into the scene text
 
 int VN_shaderIsActive(VN_CustomShader *shader);
 
-// counts up or down; 0 for a shader whose description can't be read: it never gets active
+// Counts the active instances up or down. Returns 0 for a shader whose description can't be read: it never becomes
+// active
 int VN_shaderSetActive(VN_CustomShader *shader, int active);
-void VN_shaderResetActive(); // all counts to 0
+void VN_shaderResetActive(); // sets all counts to 0
 
 // ---- Statements of the scene text
 
-// "code" and "link" lines, null = all active; 0 no library folder
+// Writes "code" and "link" lines; null = for all active shaders. 0: there is no library folder
 int VN_shaderGenerateCodes(VN_CustomShader *shader);
 int VN_shaderGenerateLinks(VN_CustomShader *shader);
-int VN_shaderGenerateDeclares(); // "declare" statements of all active
+int VN_shaderGenerateDeclares(); // "declare" statements of all active shaders
 void vn_shaderGenerateDeclare(VN_CustomShader *shader);
-int VN_shaderGenerateIncludes(FILE *stream); // a comment line only
+int VN_shaderGenerateIncludes(FILE *stream); // writes a comment line only
 
-// They append words for the compiler and linker to the caller's list (VN_strListMerge); 0 out of memory
+// Append words for the compiler and linker to the caller's list (VN_strListMerge); 0 out of memory
 int VN_shaderGenerateCcomp(char ***words, int *count);
 int VN_shaderGenerateCflags(char ***words, int *count);
 int VN_shaderGenerateLDflags(char ***words, int *count);

@@ -5,11 +5,12 @@
 // Cameras and spot lights stand at a position and look at an interest. Their axes are the rows of a matrix into the
 // world: right, up, backward, position.
 
-// Upright. False, and the world's axes, when the two points are one
+// Computes the axes with the up vector as upright as possible. Returns false, with the world's axes, if the two points
+// coincide
 bool vn_sightMatrix(VN_Vector position, VN_Vector interest, float matrix[4][4]);
 
-// One of them while the user moves it. The ways and angles that he gives count along its own axes or along the world's, as he
-// has chosen
+// A camera or spot light while the user moves it. Distances and angles count along its own axes or along the world's,
+// as the user has chosen
 struct vn_Sight {
     VN_Vector &position, &interest;
     float axes[4][4];
@@ -17,15 +18,15 @@ struct vn_Sight {
     void movePosition(VN_Vector way);
     void moveInterest(VN_Vector way);
     void turn(const VN_Vector
-                  &angles); // radians, about the position. The interest goes along; the axes are the new ones
+                  &angles); // radians, about the position. Moves the interest and updates the axes
 };
 
-// The position goes round the interest by angles in radians, at its distance. It stops just before the poles: beyond them the
-// picture would turn over
+// Turns the position about the interest, in radians, at the same distance. It stops just before the poles, since the
+// picture would turn over beyond them
 void vn_orbitSight(VN_Vector *position, VN_Vector interest, float azimuth, float elevation);
 
-// A direction turned by a right angle about an axis that is square to it
+// Turns a direction by a right angle about an axis that is perpendicular to it
 VN_Vector vn_quarterTurn(VN_Vector direction, VN_Vector axis);
 
-// A vector given along the axes, in the world's
+// Converts a vector from these axes into the world's
 VN_Vector vn_alongAxes(VN_Vector v, const float axes[4][4]);

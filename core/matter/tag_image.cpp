@@ -18,7 +18,7 @@ VN_TagImage *VN_tagAllocate()
     return image;
 }
 
-// One block: the channels, their rows, then the bits.
+// One block of memory: pointers to the channels, pointers to their rows, then the bits.
 int VN_tagAllocateChannels(VN_TagImage *image)
 {
     if (!image || image->nbChannels <= 0 || image->height <= 0 || image->width <= 0)
@@ -88,7 +88,8 @@ static bool bit(const uint8_t *row, int x)
     return row[x / 8] >> (7 - x % 8) & 1;
 }
 
-// Words of 16 bits: 14 pixels behind two zero bits, or a 1, the value of a run, and its length.
+// Run-length encoding in words of 16 bits: either two zero bits and 14 pixels, or a 1, the value of a run, and its
+// length.
 static void encode(const uint8_t *row, int width, std::vector<uint16_t> *words)
 {
     enum : int { LITERAL = 14, LONGEST = 0x3fff };

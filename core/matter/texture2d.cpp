@@ -88,7 +88,7 @@ void VN_updTxt2dEffects(__VN_LclMap *texture)
 
 // Copies
 
-// What the user sets, apart from the names: how the picture lies on the surface, and what it does there
+// The user's settings apart from the names: the position of the picture on the surface, and its effect there
 using T = __VN_LclMap;
 static constexpr std::tuple settings{
     // the picture
@@ -97,7 +97,7 @@ static constexpr std::tuple settings{
     // its placement
     &T::uScale, &T::vScale, &T::uOffset, &T::vOffset, &T::uRepeat, &T::vRepeat, &T::uvSwap, &T::uAlternate,
     &T::vAlternate, &T::uWrap, &T::vWrap, &T::rotation, &T::rot, &T::trans, &T::scal,
-    // what it does to the material
+    // its effect on the material
     &T::masking, vn_Exact{&T::blending}, &T::effectChannel, &T::ambient, &T::diffuse, &T::specular,
     &T::reflection, &T::transparency, &T::roughness, &T::spareAmount, &T::refMap, &T::dialogFlag70,
     &T::flag544};
@@ -105,7 +105,7 @@ static constexpr std::tuple settings{
 static void copySettings(const __VN_LclMap &from, __VN_LclMap &to)
 {
     vn_copySettings(settings, from, to);
-    to.geo = from.geo; // of the model on which the support was measured
+    to.geo = from.geo; // the size of the model on which the support was measured
     to.ctr = from.ctr;
 }
 
@@ -145,7 +145,7 @@ void vn_shaderTransfer(__VN_UDF *source, __VN_UDF **slot, VN_ShaderCopyType copy
         *slot = source;
         break;
     case VN_SHADERCOPY_COPY: {
-        __VN_UDF *copy = VN_udfCopy(source); // first: the slot may hold the source itself
+        __VN_UDF *copy = VN_udfCopy(source); // copied first, since the slot may hold the source itself
         VN_udfDispose(*slot);
         *slot = copy;
         break;
@@ -245,7 +245,7 @@ struct Wrap {
     int u, v;
 };
 
-// How the surface closes in its own coordinates. Geometry without any takes a sphere around it instead.
+// Whether the surface closes in its own coordinates. Geometry without such coordinates counts as a sphere.
 static Wrap wrapOfSurface(const __VN_Model *model, __VN_LclMap *texture)
 {
     if (!model)
@@ -262,7 +262,7 @@ static Wrap wrapOfSurface(const __VN_Model *model, __VN_LclMap *texture)
         break;
     case VN_MODELTYPE_MESH:
         return {0, 0};
-    case VN_MODELTYPE_NULL: // an instance may show a picture that is larger than the surface
+    case VN_MODELTYPE_NULL: // no limit, since an instance may show a picture that is larger than the surface
         if (model->role == VN_ALGO_INSTANCE && (fabsf(texture->uScale) > 1 || fabsf(texture->vScale) > 1))
             return {0, 0};
         break;

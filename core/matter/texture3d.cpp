@@ -1,4 +1,4 @@
-// Solid textures: defaults, copies, comparison, and the built object that the renderers read.
+// Solid textures: defaults, copies, comparison, and the built pattern that the renderers read.
 
 #include "core/matter/texture3d.h"
 
@@ -57,7 +57,7 @@ __VN_Texture3D *VN_texture3DAllocate()
     return texture;
 }
 
-// The built object
+// The built pattern
 
 static VN_Txt3d *build(const __VN_Texture3D &t)
 {
@@ -73,7 +73,7 @@ static VN_Txt3d *build(const __VN_Texture3D &t)
     return nullptr;
 }
 
-// Settings from files reach the ramp unchecked. The comparison also turns what is no number into the lower limit.
+// Positions from files aren't checked when they are read. The comparison also turns NaN into the lower limit.
 static float limit(float position, float lower)
 {
     return position > lower ? std::min(position, 1.0f) : lower;

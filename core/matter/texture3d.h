@@ -14,10 +14,10 @@ struct VN_Txt3d;
 struct VN_Vector;
 
 // A solid texture is a pattern that fills space: marble, wood or clouds, coloured by a ramp of five colours. A model
-// has at most one, and so has a material, but one texture may serve many of them.
+// has at most one, and so has a material, but several of them may share a texture.
 //
-// VN_texture3DAllocate, VN_texture3DCopy and VN_txt3dCopy make one, VN_txt3dFree frees it. What is marked as derived
-// is made by VN_updTxt3dTurb, which has to follow each change.
+// VN_texture3DAllocate, VN_texture3DCopy and VN_txt3dCopy make one, VN_txt3dFree frees it. VN_updTxt3dTurb computes the
+// fields marked as derived, and must be called after each change.
 struct __VN_Texture3D {
     char *name;
     int32_t kind;         // VN_SolidPattern; 16 bits in files
@@ -31,13 +31,13 @@ struct __VN_Texture3D {
     int16_t
         effectMapping; // = 1; reflection, transparency, roughness by 2 intensity, else alpha; file code 33
     VN_RGBA colors[5]; // = grey ramp 0 to 1; alpha 0
-    float fct1, fct2, fct3; // = .25 .5 .75; where on the ramp the middle three colours stand, in order
-    VN_Txt3d *txt3d;        // owned, derived: what the renderers read
+    float fct1, fct2, fct3; // = .25 .5 .75; positions of the three middle colours on the ramp, in ascending order
+    VN_Txt3d *txt3d;        // owned, derived: the pattern in the form that the renderers read
     VN_Vector scale;        // = 1 1 1
     VN_Vector rotation;     // radians
     VN_Vector translation;
-    float tform[4][4];       // derived from scale, rotation and translation: from the object into the pattern
-    int32_t effectFlags[10]; // derived, as __VN_LclMap::effectOn
+    float tform[4][4];       // derived from scale, rotation and translation: from the model's axes into the pattern's
+    int32_t effectFlags[10]; // derived, like __VN_LclMap::effectOn
     float ambient;           // = .75
     float diffuse;           // = 1
     float specular, reflection, transparency, spareFactorA, roughness;
@@ -49,23 +49,24 @@ struct __VN_Texture3D {
     int32_t leftAlone;       // 1: only a deleted model or its material still has it, and frees it in the end
 };
 
-extern __VN_Texture3D VN_defaultTxt3d; // template, read only
+extern __VN_Texture3D VN_defaultTxt3d; // the defaults, read only
 
 // ---- Life
 
-// new, with defaults; null out of memory; call VN_updTxt3dTurb before use
+// Returns a new texture with defaults, null out of memory. Call VN_updTxt3dTurb before it is used
 __VN_Texture3D *VN_texture3DAllocate();
-void VN_texture3DInitialize(__VN_Texture3D *texture);     // defaults into a record; builds and frees nothing
-__VN_Texture3D *VN_texture3DCopy(__VN_Texture3D *source); // new, for the file readers' working record
+void VN_texture3DInitialize(__VN_Texture3D *texture);     // sets the defaults; builds and frees nothing
+__VN_Texture3D *VN_texture3DCopy(__VN_Texture3D *source); // new, for the working record of file readers
 
-// new, to duplicate one in a scene; own name, shader instance, built object
+// Returns a new texture for a duplicate in a scene, with its own name, shader instance and pattern
 __VN_Texture3D *VN_txt3dCopy(__VN_Texture3D *source);
-void VN_copyT3DShader(__VN_Texture3D *texture, __VN_UDF *shader); // as VN_copyT2DShader
+void VN_copyT3DShader(__VN_Texture3D *texture, __VN_UDF *shader); // like VN_copyT2DShader
 
-// Settings and name; rebuilds. The destination's own user data are not freed: they are the caller's from now on
+// Copies settings and name, and builds the pattern. The old user data of the destination aren't freed: the caller owns
+// them now
 void VN_txt3dTransfer(__VN_Texture3D *source, __VN_Texture3D *destination, VN_ShaderCopyType copyType);
 
-// record and contents; the caller's pointer stays: null it; model is not read
+// Frees the record and what it owns; the caller must null its pointer. `model` is ignored
 void VN_txt3dFree(__VN_Model *model, __VN_Texture3D *texture);
 
 int vn_texture3DEqual(const __VN_Texture3D *a, const __VN_Texture3D *b); // 1 when both look the same
@@ -73,9 +74,9 @@ int vn_texture3DEqual(const __VN_Texture3D *a, const __VN_Texture3D *b); // 1 wh
 // ---- After a change of settings
 
 void VN_updTxt3dTurb(__VN_Texture3D *texture);
-void VN_texture3DSetDirty(__VN_Texture3D *texture); // to be saved; redisplay of it, its models and materials
+void VN_texture3DSetDirty(__VN_Texture3D *texture); // marks it as unsaved, and redraws it with its models and materials
 
-// Setters that check
+// Checked setters
 int VN_validTxt3dNbIter(__VN_Texture3D *texture, int count);    // 1..8
 int VN_validTxt3dFct1(__VN_Texture3D *texture, float position); // 0 to fct2
 int VN_validTxt3dFct2(__VN_Texture3D *texture, float position); // fct1 to fct3
@@ -83,12 +84,12 @@ int VN_validTxt3dFct3(__VN_Texture3D *texture, float position); // fct2 to 1
 
 // ---- On models and materials
 
-int VN_texture3DStillUsed(__VN_Texture3D *texture); // 1 while a model or material has it
+int VN_texture3DStillUsed(__VN_Texture3D *texture); // 1 while a model or material uses it
 
-// put on a model or material, with the relation: 1 done, 0 with a message when it has one already
+// Give a model or material a solid texture, with the relation. 1: done; 0, with a message: it has one already
 int vn_texture3Dgassociate(__VN_Model *model, __VN_Texture3D *texture);
 int vn_texture3Dlassociate(__VN_Material *material, __VN_Texture3D *texture);
 
-// 1 taken off; relax 0 leaves the relation to the caller
+// Remove the texture from a model or material and return 1. relax 0: the caller removes the relation
 int VN_texture3Dgdisassociate(__VN_Model *model, __VN_Texture3D *texture, int relax);
 int VN_texture3Dldisassociate(__VN_Material *material, __VN_Texture3D *texture, int relax);

@@ -1,4 +1,4 @@
-// Solid textures on models and materials, which have one each, and the user's commands.
+// Solid textures on models and materials, which have at most one each, and the user's commands.
 
 #include "core/database/sceneelem.h"
 #include "core/matter/material.h"
@@ -65,7 +65,7 @@ int VN_texture3Dldisassociate(__VN_Material *material, __VN_Texture3D *texture, 
 
     vn_materialSaveHistoryTextures(material);
     material->texture3D = nullptr;
-    VN_texture3DSetDirty(texture); // while the relation still leads to the material
+    VN_texture3DSetDirty(texture); // before the relation is removed, since it leads to the material
     if (relax)
         VN_edModelRelaxLTexture3D(material, texture);
     return 1;

@@ -4,7 +4,7 @@
 
 // 2D and 3D textures change the same terms of a material, each by an amount.
 
-// Places of these terms among a texture's switches (effectOn, effectFlags) and its amounts for a frame (renderAmount,
+// Indexes of these terms in a texture's switches (effectOn, effectFlags) and in its amounts for a frame (renderAmount,
 // renderFactors). Bumps have two.
 enum vn_TextureEffect : int {
     VN_EFFECT_AMBIENT,
@@ -26,8 +26,8 @@ void vn_copyEffectAmounts(const Texture &from, Texture &to)
         to.*amount = from.*amount;
 }
 
-// Small amounts don't count: their switches are off, and the renderer passes the term over. The switches
-// that aren't set here are the caller's.
+// Sets the switches of terms whose amounts are large enough to count; the renderer skips the others. The switches that
+// aren't set here are the caller's.
 template <class Texture>
 void vn_setEffectSwitches(const Texture &texture, int32_t *switches)
 {

@@ -1,4 +1,4 @@
-// Shader instances: their table, their life, names and marks.
+// Shader instances: their table, how they are made and freed, their names and marks.
 
 #include "core/matter/udf.h"
 #include "core/system/fileheader.h"
@@ -49,7 +49,7 @@ const char *VN_getCustomSuffix(int chapter)
     return info ? info->suffix : "???";
 }
 
-// The table. A disposed instance leaves its place to the next new one; the lowest free place is taken first.
+// The table. A disposed instance leaves its place to a new one; the lowest free place is taken first.
 static std::vector<__VN_UDF *> instances;
 static std::priority_queue<int, std::vector<int>, std::greater<int>> freePlaces;
 static std::unordered_map<const __VN_UDF *, int> placeOf;
@@ -115,7 +115,7 @@ int VN_udfDispose(__VN_UDF *instance)
 {
     if (!instance)
         return 1;
-    const auto found = placeOf.find(instance); // it may be gone already: not to be read before this
+    const auto found = placeOf.find(instance); // the instance may have been freed already: don't read it before this
     if (found == placeOf.end())
         return 0;
 
@@ -143,7 +143,7 @@ int VN_udfInitializeUdf(__VN_UDF *destination, const __VN_UDF *source)
     if (!destination || !source || source->internal || destination == source)
         return 0;
 
-    if (source->name) // one that was just read has none: it gets the name from its scene
+    if (source->name) // an instance that was just read has no name: it gets one from its scene
         VN_strSet(&destination->name, source->name);
     VN_strSet(&destination->database, source->database);
     VN_strSet(&destination->description, source->description);
@@ -239,7 +239,7 @@ static bool isUsable(const __VN_UDF *instance)
     return instance && !instance->internal && instance->shader;
 }
 
-// The shader's name and function stand in its file, which is read with its dialog.
+// Name and function of a shader are in its file, which is read with the dialog.
 int VN_udfGetShaderName(__VN_UDF *instance, char *buffer, int size)
 {
     if (!isUsable(instance) || !buffer || size < 1)
@@ -355,8 +355,8 @@ VN_CustomShader *vn_udfFindShader(const char *name, const char *library, VN_Shad
     return shader;
 }
 
-// The library that a description file lies in, and the directory that its name is counted from. Without a
-// database it is the one that the environment names.
+// Finds the library of a description file, and the directory that the file's name is relative to. Without a database it
+// is the library from the environment.
 static bool findLibrary(const char *fileName, std::string *prefix, const char **library)
 {
     vn_cusTrace("\t   Trying to find loaded database or environment variable.\n");

@@ -13,11 +13,11 @@ struct __VN_LclMap;
 struct __VN_Material;
 struct __VN_Model;
 
-// Who wears materials and textures. The relations go from the wearer to what it wears: VN_REL_MODEL_MATERIAL, and
-// VN_REL_GLOBAL_ and VN_REL_LOCAL_ textures of models and of materials.
+// Finds the users of materials and textures. Relations lead from the user to the material or texture:
+// VN_REL_MODEL_MATERIAL, and the VN_REL_GLOBAL_ and VN_REL_LOCAL_ textures of models and of materials.
 
-// The objects that wear what this element of the current scene stands for. `kind` is their chapter, Object what it
-// holds. None for a null element.
+// The objects that use the material or texture of this element in the current scene. `kind` is the chapter of the users
+// and Object their record. Empty for a null element.
 template <class Object>
 std::vector<Object *> vn_wearers(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
 {
@@ -31,7 +31,8 @@ std::vector<Object *> vn_wearers(const __VN_Elem *elem, VN_RelationType relation
     return objects;
 }
 
-// Whether there is one. Scenes are emptied model by model, and thousands may wear the same: the first answers.
+// Whether any object uses it. It stops at the first one, since scenes are emptied model by model, and thousands of
+// models may share a material.
 inline bool vn_isWorn(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
 {
     if (!elem || elem->backward.nbGroups <= VN_RELGR_PARAM)
@@ -46,12 +47,12 @@ inline bool vn_isWorn(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKi
     });
 }
 
-void vn_materialRemoveNode(__VN_Elem *elem); // a material leaves the views, its element stays
+void vn_materialRemoveNode(__VN_Elem *elem); // removes a material from the views; its element stays
 
-// One of its materials comes off, and goes with the last model that wears it. 0: it stays, as the first of several does
+// Removes a material from a model, and deletes it if no other model uses it. 0: it stays, as the first of several does
 int vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material);
 
-// A model wears these in place of its own, with the relations. Polygons keep the numbers of their materials, as far as there
-// are so many
+// Replace the materials or textures of a model, with the relations. Polygons keep the indexes of their materials; an
+// index beyond the new list becomes 0
 void vn_modelWear(__VN_Model *model, std::span<__VN_Material *const> materials);
 void vn_modelWear(__VN_Model *model, std::span<__VN_LclMap *const> textures);

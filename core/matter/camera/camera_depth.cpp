@@ -1,4 +1,4 @@
-// What a camera sees along its view: the cameras that look along an axis are asked in world coordinates.
+// Depths in a view: world coordinates for cameras that look along an axis, else distances from the camera.
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-// No program here calls this: it is for effects.
+// Distance from a camera, for effects: no program of this project calls it.
 
 #include "core/matter/camera.h"
 

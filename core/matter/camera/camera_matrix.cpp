@@ -17,7 +17,7 @@
 
 // --- up-vector constraint
 
-// The model that the camera holds its head towards at the current frame.
+// The model towards which the camera's up vector points at the current frame, or null.
 static const __VN_Model *upVectorModel(VN_Camera *camera)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -45,7 +45,7 @@ static void rollTowards(VN_Camera *camera, const __VN_Model *model, VN_Vector vi
     VN_Vector towards = model->gtrs - camera->position;
     VN_vectorNormalize(&towards);
 
-    // A model in the line of sight gives no direction: the roll stays
+    // A model in the line of sight gives no direction, so the roll stays
     const VN_Vector side = cross(view, towards);
     if (dot(side, side) < 0.00000001f)
         return;

@@ -9,11 +9,11 @@
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 
-// Moves as a viewer offers them, by small steps of the mouse.
+// The moves of a viewer, in small steps that follow the mouse.
 
 static constexpr float NEAR_ENOUGH = 0.0001f;
 
-// Orthographic cameras stay: what they see hangs on the view.
+// The camera to move, or null. Orthographic cameras don't move, since their picture depends on the view.
 static VN_Camera *movable(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     if (!elem)
@@ -77,7 +77,7 @@ void VN_camPan(VN_ElemDict *dict, __VN_Elem *elem, float dx, float dy)
     if (distance < NEAR_ENOUGH || across < NEAR_ENOUGH)
         return;
 
-    // The scene follows the mouse, so the camera goes the other way.
+    // The scene follows the mouse, so the camera moves the other way.
     const float height = 2 * distance * std::tan(camera->fov / 2);
     const VN_Vector right = {-sight.z / across, 0, sight.x / across};
     const VN_Vector down = (1 / distance) * cross(sight, right);
@@ -104,7 +104,7 @@ void VN_camDolly(VN_ElemDict *dict, __VN_Elem *elem, float distance)
         return;
     const VN_Vector sight = camera->interest - camera->position;
     const float left = length(sight);
-    if (left < NEAR_ENOUGH || -distance >= left) // never through the interest
+    if (left < NEAR_ENOUGH || -distance >= left) // never past the interest
         return;
     camera->position -= (distance / left) * sight;
 }
@@ -158,7 +158,7 @@ void VN_camFit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *framed, int chapte
     if (vn_isEmpty(box.bound))
         return;
 
-    // As near as all corners are in sight, in the direction that it has
+    // The smallest distance at which all corners are visible, without turning the camera
     float axes[4][4];
     VN_camMat(camera, axes);
     const VN_Vector right = {axes[0][0], axes[0][1], axes[0][2]}, up = {axes[1][0], axes[1][1], axes[1][2]},

@@ -57,7 +57,7 @@ void VN_changeCameraAspect(VN_Camera *camera, int format)
         vn_camRefreshViews(camera);
 }
 
-// --- face to face with a polygon
+// --- looking straight at a polygon
 
 void vn_arbitraryView()
 {

@@ -26,9 +26,9 @@ vn_LensFocus vn_lensFocus(float millimetres, float stop, float feet)
     focus.near = std::max(whole * distance / (whole + distance - length) / 12, 0.00001f);
     focus.far = farAt(whole);
     if (!(focus.far >= focus.near))
-        focus.far = FARTHEST; // all behind is sharp
+        focus.far = FARTHEST; // everything behind is sharp
 
-    // With a larger one the far end would be behind all that there is
+    // With a larger circle of confusion the far limit would be beyond infinity
     const float largest = length * length / (stop * std::max(distance + length, 0.001f));
     focus.largestConfusion = std::clamp(largest, 0.000001f, 0.1f);
     focus.outOfFocus = farAt(hyperfocal(length, stop, 0.85f * focus.largestConfusion));

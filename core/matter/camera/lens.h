@@ -1,12 +1,13 @@
 #pragma once
 
-// What a lens shows sharply. Its focal length, f-stop, and the distance that it is set to; lengths in one unit
+// The range in which a lens is sharp, from its focal length, f-stop, and the distance that it is focused on. All
+// lengths have the same unit
 
 struct vn_LensFocus {
-    float near, far;        // what is sharp between; far beyond all: 32000
-    float outOfFocus;       // from where all is blurred
-    float largestConfusion; // circle of confusion that can be reached
+    float near, far;        // limits of the sharp range; far is 32000 if everything behind is sharp
+    float outOfFocus;       // from this distance on everything is fully blurred
+    float largestConfusion; // the largest circle of confusion
 };
 
-// The circle of confusion that still counts as sharp is VN_DOF_COC inches in the environment, else a thousandth.
-vn_LensFocus vn_lensFocus(float millimetres, float stop, float feet); // in feet
+// The largest circle of confusion that counts as sharp is VN_DOF_COC inches from the environment, else 0.001.
+vn_LensFocus vn_lensFocus(float millimetres, float stop, float feet); // distances in feet

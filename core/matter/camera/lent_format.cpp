@@ -6,7 +6,7 @@
 
 static constexpr int CUSTOM_SIZE = 14;
 
-// Whoever gives the camera another format meanwhile, as a load does, ends it.
+// The format is lent as long as the camera still has it: code that sets another one, like a load, ends the loan.
 static struct {
     const VN_Camera *camera;
     vn_PictureFormat lent, chosen;

@@ -4,17 +4,17 @@
 
 struct VN_Camera;
 
-// While a view shows the scene over a picture, renders take the shape of that picture. The format that the user has chosen
-// waits meanwhile, and is what saves and undo go by.
+// While a view shows the scene over a picture, renders take the format of that picture. Meanwhile the format that the
+// user has chosen is kept aside; saves and undo use that one.
 
 struct vn_PictureFormat {
-    int32_t number; // of VN_fmtAspect
+    int32_t number; // index into VN_fmtAspect
     float width, height;
     bool operator==(const vn_PictureFormat &) const = default;
 };
 
 vn_PictureFormat vn_chosenFormat(const VN_Camera &camera);
-bool vn_chooseFormat(VN_Camera *camera, const vn_PictureFormat &format); // false: it waits
+bool vn_chooseFormat(VN_Camera *camera, const vn_PictureFormat &format); // false: it is kept aside for now
 
 void vn_lendFormat(VN_Camera *camera, float width, float height);
-void vn_endLentFormat(VN_Camera *camera); // the chosen one is back
+void vn_endLentFormat(VN_Camera *camera); // restores the chosen format

@@ -4,8 +4,8 @@
 
 struct VN_Camera;
 
-// A camera as the views show it.
+// The camera and its interest as nodes that the views show.
 
-__VN_GrafNode *vn_cameraNode(VN_Camera *camera, VN_GrafType type); // the camera's or its interest's, or null
-bool vn_cameraIsShown();                                           // that of the scene
-void vn_cameraShow(VN_Camera *camera, VN_ShowState state);         // both, without a redraw
+__VN_GrafNode *vn_cameraNode(VN_Camera *camera, VN_GrafType type); // the node of the camera or of its interest, or null
+bool vn_cameraIsShown();                                           // whether the scene's camera is shown
+void vn_cameraShow(VN_Camera *camera, VN_ShowState state);         // shows or hides both, without a redraw

@@ -6,7 +6,7 @@
 #include "core/matter/light_types.h"
 #include "core/model/graflist.h"
 
-// From VN_LIGHT_POINT on
+// In the order of VN_LightType
 static constexpr vn_LightKind kinds[] = {{"light", ".point", VN_GRAF_POINT, {0, 0, 0}},
                                          {"spot", ".spot", VN_GRAF_SPOT, {0, 0, 1}},
                                          {"inf_light", ".infinite", VN_GRAF_INFINITE, {1, 1, 1}},

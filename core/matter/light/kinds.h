@@ -6,15 +6,16 @@
 
 enum VN_GrafType : int32_t;
 
-// What tells the kinds of light apart, beside how they shine
+// Properties of a kind of light that don't concern its shading
 struct vn_LightKind {
-    const char *name;   // that a new one gets, or one like it
-    const char *symbol; // by which effects ask for such lights
-    VN_GrafType node;   // by which it is shown
-    VN_Vector place;    // of a new one; where one shines from everywhere, the direction
+    const char *name;   // default name of new lights
+    const char *symbol; // name by which effects ask for such lights
+    VN_GrafType node;   // type of the graph node that shows it
+    VN_Vector place;    // position of a new light; for infinite lights and the sun, the direction of the light
 };
 bool vn_isLightType(int number);
-const vn_LightKind &vn_lightKind(int type); // VN_LightType; any other is shown as a spot
+const vn_LightKind &vn_lightKind(int type); // VN_LightType; any other counts as a spot
 
-// attribute: an animated one, or the relation with a path (core/database/relation_types.h)
+// Whether lights of a type have an attribute: an animated one, or the relation with a path
+// (core/database/relation_types.h)
 bool vn_lightHas(int type, int attribute);

@@ -10,7 +10,7 @@ bool vn_areaFollowsSpot(const light *lig)
     return lig->type == VN_LIGHT_SPOT && lig->areaRelative;
 }
 
-// A point of the area's own plane, in the world.
+// Converts a point from the area's own plane into world coordinates.
 static VN_Vector place(const light *lig, VN_Vector point)
 {
     VN_vectorMultiplyMatrix(&point, lig->areaMatrix, &point, 1);

@@ -1,4 +1,4 @@
-// What a new value of a light must keep to, and what follows from it. 0: taken; else refused
+// Checks of new values for lights, and the fields that depend on them. 0: accepted; else refused
 
 #include <stdlib.h>
 
@@ -70,7 +70,7 @@ static bool mayHaveArea(const light *lig)
     return lig && vn_lightHasPlace(lig);
 }
 
-// What the renderers read of it. The place for a radius differs by the shape.
+// Updates the shape that the renderers read. The index of the radius depends on the type of the area.
 static int updateShape(light *lig, bool withRadius)
 {
     switch (lig->areaType) {

@@ -7,7 +7,7 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 
-// A model that is no element has the index -1, and no place among them.
+// A model without an element has the index -1, which no list contains.
 
 bool vn_lightHolds(const light *lig, const __VN_Model *model)
 {
@@ -35,7 +35,7 @@ int vn_lightChooseModel(light *lig, __VN_Model *model, int in)
 {
     if (!lig->selective)
         return 0;
-    if (in && vn_lightHolds(lig, model)) // it needs no second relation
+    if (in && vn_lightHolds(lig, model)) // a second relation would be too many
         return 1;
 
     put(lig, model, in != 0);

@@ -1,5 +1,5 @@
-// Where a light stands and what it looks at, moved and turned by the user. It has no matrix of its own: position and
-// interest make one
+// Position and interest of lights, and their changes by the user. A light stores no matrix: it is computed from these
+// two points
 
 #include <string.h>
 

@@ -1,4 +1,4 @@
-// Where the sun stands, by date, time of day and place
+// The position of the sun by date, time of day and place
 
 #include <math.h>
 #include <time.h>
@@ -47,7 +47,7 @@ static float clockCorrection(int day)
     if (next == std::end(table))
         return 0;
 
-    // All other steps count as 30 days, the first one too
+    // All other steps count as 30 days, including the first one
     const auto *last = next - 1;
     const int step = last->day == 30 ? 29 : last->day == 359 ? 6 : 30;
     const float part = float(day - last->day) / float(step);
@@ -65,21 +65,21 @@ void VN_lightSunGetPosition(light *lig, VN_Vector *position)
     if (!localtime_r(&seconds, &local))
         return;
 
-    // The clock follows the middle of a band of 15 degrees
+    // Clock time belongs to the middle of a time zone, which is 15 degrees wide
     const float longitude = float(lig->sun->longitude) / 60;
     const float middle = 15 * truncf(fabsf(longitude) / 15) + 7.5f;
     const float inBand = longitude >= 0 ? longitude - middle : longitude + middle;
     const float hours = float(local.tm_hour) + float(local.tm_min) / 60;
     const float hourAngle = ((hours - 12) * 15 + inBand - clockCorrection(local.tm_yday)) * radians;
 
-    // The axis is tilted by 23.4 degrees; spring begins on day 80
+    // The earth's axis is tilted by 23.4 degrees; spring begins on day 80
     float day = float(local.tm_yday);
     if (day < 80)
         day += 365.25f;
     const float declination = asinf(sinf(0.4084070f) * sinf((day - 80) * 2 * float(M_PI) / 365.25f));
     const float latitude = float(lig->sun->latitude) / 60 * radians;
 
-    // With the sun overhead rounding leaves a little more than 1
+    // With the sun overhead, rounding errors can give slightly more than 1
     const float height =
         sinf(declination) * sinf(latitude) + cosf(declination) * cosf(latitude) * cosf(hourAngle);
     const float altitude = asinf(std::clamp(height, -1.0f, 1.0f));

@@ -66,7 +66,7 @@ std::vector<vn_Location> vn_locationListRead()
     std::ifstream file(access(own.c_str(), R_OK) == 0 ? own : pathIn(VN_resdir));
     std::vector<vn_Location> list;
     for (std::string line; std::getline(file, line);) {
-        // A name may hold a slash, the angles can't
+        // The name may contain a slash, the angles can't
         const size_t second = line.rfind('/'), first = second ? line.rfind('/', second - 1) : line.npos;
         vn_Location location;
         if (second != line.npos && first != line.npos &&

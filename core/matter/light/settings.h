@@ -4,7 +4,7 @@
 
 #include "core/matter/light.h"
 
-// What the user sets of a light beside its name and its place. Copies and the dialog go by this list.
+// The settings that the user makes for a light, beside its name and its place. Copies and the dialog use this list.
 constexpr std::tuple vn_lightSettings{
     &light::type,          &light::selective,    &light::include,    &light::start,    &light::end,
     &light::cone,          &light::spread,       &light::area,       &light::areaType, &light::areaSamplesU,

@@ -1,5 +1,5 @@
-// Materials on models. The first of a model's list is its global material, which all its polygons show that have no
-// other; the rest are local ones of a mesh, whose polygons count through the list.
+// Materials on models. The first in a model's list is its global material, which all polygons show that have no other;
+// the rest are local materials of a mesh, whose polygons store an index into the list.
 
 #include <algorithm>
 #include <stdio.h>
@@ -43,7 +43,7 @@ static int findMaterial(const __VN_Model *model, const __VN_Material *material)
     return -1;
 }
 
-// By number, those selected in the present shape; empty when none is.
+// A flag for each polygon of the present shape that says whether it is selected; empty if none is.
 static std::vector<bool> selectedPolygons(const __VN_Model *model)
 {
     std::vector<bool> selected;
@@ -59,7 +59,7 @@ static std::vector<bool> selectedPolygons(const __VN_Model *model)
     return any ? selected : std::vector<bool>();
 }
 
-// Texture coordinates that the polygons carry themselves
+// Texture coordinates that are stored in the polygons
 
 static __VN_LclMap *findUvTexture(const __VN_Model *model, int index)
 {
@@ -69,7 +69,7 @@ static __VN_LclMap *findUvTexture(const __VN_Model *model, int index)
     return texture;
 }
 
-// A new material whose texture lies by the polygons' own coordinates may find none there yet.
+// If a texture of a new material lies by the polygons' own coordinates, they may not have any yet.
 static void projectUvTexture(__VN_Model *model, int index, int ask, int projection)
 {
     __VN_LclMap *texture = model->type == VN_MODELTYPE_MESH && (ask || projection != VN_T2D_UV)
@@ -94,7 +94,7 @@ static void resetUvTexture(__VN_Model *model, int index, int ask)
         VN_meshInitializeUv(model, 1, index);
 }
 
-// Putting on and taking off
+// Adding materials to models and removing them
 
 static bool append(__VN_Model *model, __VN_Material *material)
 {
@@ -162,7 +162,7 @@ int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int rela
     return 1;
 }
 
-// Undone, the material is there again before the model wears it.
+// The order matters for undo: the material must be restored before the model uses it.
 int vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material)
 {
     const __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
@@ -188,7 +188,7 @@ void vn_modelWear(__VN_Model *model, std::span<__VN_Material *const> materials)
     free(std::exchange(model->mtrl, nullptr));
     model->nbMtrl = 0;
     for (__VN_Material *material :
-         materials) // one that came back may be tied to it already, before the others
+         materials) // a material that was removed before may still have a relation, in another order
         VN_edModelRelaxMaterial(model, material);
     for (__VN_Material *material : materials)
         if (append(model, material))
@@ -284,7 +284,7 @@ static bool isMetaball(const __VN_Model *model)
     return model && model->type == VN_MODELTYPE_METABALL;
 }
 
-// The model, what is below it, and the brothers behind it with theirs.
+// Whether this model, a descendant, or a later brother with its descendants is selected.
 static bool isAnySelected(__VN_Model *model)
 {
     for (; model; model = VN_modelNextNode(model)) {

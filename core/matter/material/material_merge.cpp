@@ -1,4 +1,4 @@
-// Materials that look the same become one. Copies, loading and editing leave many of them in a scene.
+// Merges materials that look the same. Copying, loading and editing leave many of them in a scene.
 
 #include "core/matter/material.h"
 
@@ -42,7 +42,7 @@ static bool haveTexturesThatMoveTheSame(VN_ElemDict *dict, const __VN_Material &
                        VN_edGetElemFromTexture3D(b.texture3D, nullptr));
 }
 
-// The comparison of textures leaves out their pictures.
+// vn_materialEqual compares textures without their pictures.
 static bool showSamePictures(const __VN_LclMap *a, const __VN_LclMap *b)
 {
     for (; a && b; a = a->next, b = b->next)
@@ -65,8 +65,8 @@ static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, int selectedOnly)
            !(selectedOnly && elem->grafNode && elem->grafNode->selected == VN_SELECTED_NOT);
 }
 
-// A live boolean counts through the lists of what it is made from, and what follows it through its own: two materials of one
-// such model stay two.
+// The models of an animated boolean that use a material. Source models and result refer to materials by their position
+// in a list, so two materials of one such model must not be merged.
 static std::vector<const __VN_Elem *> countedBy(VN_ElemDict *dict, const __VN_Elem *material)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
@@ -80,8 +80,9 @@ static std::vector<const __VN_Elem *> countedBy(VN_ElemDict *dict, const __VN_El
     return found;
 }
 
-// Each element's workFlag names the one that it merges into, itself when it stays. Closeness doesn't pass on from one
-// to the next, so that the first of the chapter decides. How many go.
+// Stores in each element's workFlag the index of the element that it merges into, its own if it stays. Of three similar
+// materials the first and the last may differ too much, so all are compared with the first one. Returns the number of
+// materials that will go.
 static int group(VN_ElemDict *dict, const VN_ElemList &materials, int selectedOnly)
 {
     std::vector<__VN_Elem *> candidates;
@@ -112,7 +113,7 @@ static int group(VN_ElemDict *dict, const VN_ElemList &materials, int selectedOn
     return merged;
 }
 
-// A model lists each material once; its polygons count through the shorter list.
+// Removes duplicates from a model's list of materials, and updates the indexes in its polygons.
 static void shorten(__VN_Model *model)
 {
     std::vector<__VN_Material *> kept;
@@ -151,7 +152,7 @@ static void relateAnew(VN_ElemDict *dict, const __VN_Elem *elem, const __VN_Mode
     }
 }
 
-// The models that list a merged material list its survivor instead.
+// Replaces merged materials in the lists of all models by the one that stays.
 static void reconnect(VN_ElemDict *dict, const VN_ElemList &materials)
 {
     std::vector<__VN_Elem *> changed;
@@ -190,8 +191,9 @@ void vn_materialRemoveNode(__VN_Elem *elem)
     free(node);
 }
 
-// The merged materials leave the views. Their elements stay in the chapter, without users: for undo, while saves leave them out
-// (core/database/scenefile/merged_materials.h), or else as deleted ones, which are freed with their scene.
+// Removes the merged materials from the views. Their elements stay in the chapter without users: for undo, and saves
+// leave them out (core/database/scenefile/merged_materials.h); or else as deleted elements, which are freed with their
+// scene.
 static void removeNodes(const VN_ElemList &materials)
 {
     for (int i = 0; i < materials.nbElems; ++i)

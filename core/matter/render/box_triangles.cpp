@@ -5,7 +5,7 @@
 #include "core/matter/render/rendertri.h"
 #include "core/model/model.h"
 
-// Each side of the box with its four corners, as they turn left seen from outside. A bit stands for the larger
+// A side of the box with its four corners, counterclockwise seen from outside. Each bit of a corner selects the larger
 // coordinate: 1 x, 2 y, 4 z.
 struct BoxSide {
     VN_Vector normal;

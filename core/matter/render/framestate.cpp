@@ -1,4 +1,4 @@
-// The state of the render in progress, and where its picture lies.
+// The state of the running render, and the area of its picture.
 
 #include "core/matter/render/framestate.h"
 
@@ -21,8 +21,8 @@ int32_t vn_previewOptEnabled = getenv("VN_PREVIEW_OPT_DEFEAT") == nullptr;
 int32_t VN_inAlloc;
 int32_t VN_reportFrequency = 10;
 
-// Large models take several blocks. They are so large that they lie apart from the heap: any
-// thread may need the next one, and its own part of the heap would keep the room from frame to frame.
+// Large models take several blocks. These are so large that they are allocated outside the heap: any thread may
+// allocate the next one, and its own part of the heap would keep the memory from frame to frame.
 void vn_makeRenderArena()
 {
     constexpr int mostBlocks = 10000;
@@ -33,7 +33,7 @@ void vn_makeRenderArena()
 
 void vn_emptyRenderArena()
 {
-    constexpr int64_t mostKept = 32 << 20; // until the next render
+    constexpr int64_t mostKept = 32 << 20; // the rest is freed until the next render
     if (VN_renChunk)
         VN_chunkRewind(VN_renChunk, mostKept);
 }
@@ -77,7 +77,7 @@ vn_PictureArea vn_sampledArea()
     if (step == 1)
         return area;
 
-    // Those that the filter of any pixel takes; at least one, which then counts nowhere
+    // The samples that the filter of any pixel uses; at least one, which then has no effect
     const int sampling = VN_ren.sampling, reach = 2 * sampling - 2;
     const auto first = [=](int pixel, int start) { return -floorDivide(start - pixel * sampling, step); };
     const auto last = [=](int pixel, int start) {
@@ -100,7 +100,8 @@ void vn_initViewport()
     frame.xMax = std::max<int>(VN_ren.xres, 1) - 1;
     frame.yMax = nbLines() - 1;
 
-    // Each pixel takes `sampling` samples, and the filter reaches as many less one into the next pixel.
+    // A pixel has `sampling` samples in each direction, and its filter reaches `sampling` - 1 samples into the next
+    // pixel.
     const vn_PictureArea area = vn_sampledArea();
     const int sampling = vn_samplesAPixel(), reach = 2 * sampling - 2;
     frame.winXMin = float(area.left * sampling);

@@ -73,7 +73,7 @@ void vn_tellWritten(const VN_RenControl &control, bool withWarnings)
 
 int VN_voluntaryExit(int status, int useStatusLine)
 {
-    vn_forgetInput(); // the press that stops the render means nothing else
+    vn_forgetInput(); // the key or click that stops the render has no other effect
     if (VN_ren.renmode != 1) {
         if (!vn_userStops(useStatusLine))
             return 0;
@@ -87,7 +87,7 @@ int VN_voluntaryExit(int status, int useStatusLine)
 
 bool (*VN_isPictureUnwanted)();
 
-// To ask takes longer than much of the work between two polls.
+// Asking takes longer than much of the work between two polls, so there is a pause between questions.
 static bool isUnwanted()
 {
     using Clock = std::chrono::steady_clock;

@@ -5,35 +5,36 @@
 
 struct VN_RenControl;
 
-// What the renderer tells while it works, and the ways out of it.
+// Messages of the renderer while it works, and the ways in which a render ends early.
 
-// Thrown by vn_fatal and by a user's stop, through everything up to VN_image, which leaves in order. Whoever calls
-// what may end so outside a render catches it.
+// Thrown by vn_fatal and when the user stops the render. VN_image catches it and cleans up. Functions that can throw it
+// outside a render must be called in a `try` block.
 struct vn_RenderStopped : std::exception {
     const char *what() const noexcept override;
 };
 
-// Shows both texts as one for so many seconds, and throws
+// Shows both texts as one message for this number of seconds, and throws vn_RenderStopped
 [[noreturn]] void vn_fatal(const char *text1, const char *text2, int seconds);
 
-// The last one, empty at the start of a render. Without a screen they are printed
+// The last message, empty at the start of a render. Without a screen, messages are printed instead
 extern char VN_renMessage[1024];
 
-// What the user should know of the pictures: told once a render, which goes on meanwhile
+// Shows a warning about the pictures, once a render, and the render goes on
 void VN_warning(const char *text);
-void vn_forgetRenderMessages(); // a render begins
+void vn_forgetRenderMessages(); // call it when a render begins
 
-// How many frames of a sequence have been written, and where; nothing without a screen. withWarnings: and what VN_warning has
-// told of them
+// Prints how many frames of a sequence were written, and where; nothing without a screen. withWarnings: also the texts
+// that VN_warning has shown
 void vn_tellWritten(const VN_RenControl &control, bool withWarnings = false);
 
-// Asks the user whether to stop. 0 go on; a stop doesn't return, but for status 9, which gives 1. useStatusLine 1: the
-// question stands there, else over the picture
+// Asks the user whether to stop: in the status line if useStatusLine is 1, else over the picture. Returns 0 to go on;
+// to stop it throws vn_RenderStopped, or returns 1 if status is 9
 int VN_voluntaryExit(int status, int useStatusLine);
 
-// A host's: true gives up the picture under way. It is asked on the thread that renders, some twenty times a second. = null
+// Set by a host: returns true if the current picture is no longer needed. It is called on the render's thread, some
+// twenty times a second. = null
 extern bool (*VN_isPictureUnwanted)();
 
-// Between lines and models; throws when the picture is given up. 1 the user asked for a stop, and then decided to go on; without
-// a screen always 0
+// Called between lines and models. Throws vn_RenderStopped if the picture is to be given up. Returns 1 if the user
+// asked for a stop and then decided to go on; without a screen always 0
 int vn_renInterruptPoll();

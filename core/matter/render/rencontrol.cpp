@@ -160,7 +160,7 @@ static int notNegative(float value, float *field)
     return ACCEPTED;
 }
 
-// The height that follows the width, the camera's aspect and the form of the pixels.
+// Computes the height from the width, the camera's aspect and the ratio of the pixels.
 static int updateHeight(VN_RenControl *control)
 {
     const VN_Camera *camera = VN_procData->camera;
@@ -170,13 +170,13 @@ static int updateHeight(VN_RenControl *control)
         return ACCEPTED;
 
     const float height = float(control->xres) / camera->aspect * control->ratio;
-    const int fields = control->onfields ? 2 : 1; // each field has as many lines
+    const int fields = control->onfields ? 2 : 1; // both fields have the same number of lines
     const int lines = height > 0 ? rounded(height) : 0;
     control->yres = int16_t(std::max(fields, lines - lines % fields));
     return ACCEPTED;
 }
 
-// Depth-cued and ghost renders are drawn by the hardware, which has an anti-aliasing of its own.
+// Depth-cued and ghost renders are drawn by the graphics hardware, with its own anti-aliasing.
 static bool isHardware(int type)
 {
     return type == VN_RENDER_DEPTH_CUE || type == VN_RENDER_GHOST;

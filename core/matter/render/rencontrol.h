@@ -12,23 +12,24 @@ struct __VN_Texture3D;
 struct __VN_UDF;
 struct VN_Camera;
 
-// The settings of a render, as the user makes them; core/render/sequence.h starts one. A renderer works on a copy of its own, VN_ren,
-// and writes into it while it works: those fields are marked `run`.
+// The user's settings for a render; core/render/sequence.h starts one. A renderer works on a copy, VN_ren, and writes
+// into that copy: the fields that it writes are marked `run`.
 
-// What previews have of their own: it takes the place of the render's fields of the same names
+// Settings that previews have apart from renders. For a preview they replace the render's fields of the same names
 struct VN_RenSwitches {
     int16_t dotxt, do2dtxt, do3dtxt, doreflct, dorefrct, doshadow, domotblr, xres, yres;
 };
 
-// Distant samples fade into a colour, which is the background too
+// Depth fading: distant samples fade into a colour, which is also the background
 struct VN_Fade {
     int16_t fadactiv;
-    float fdstrt;  // = 20; distance where it begins
+    float fdstrt;  // = 20; distance where fading begins
     float fdwstrt; // run
-    float fdstop;  // = 100; and where it is complete
+    float fdstop;  // = 100; distance where it is complete
     float fdwstop; // run
     float fdrate;  // run
-    // The colour. While a render runs the six are the background sample, a VN_RGBAZO by value; with fading off it is clear
+    // The colour. While a render runs, the six fields are the background sample, read as a VN_RGBAZO; with fading off
+    // it is VN_FrameState::clear
     float fdred, fdgreen, fdblue, fdalpha, fdz, fdo;
     float fdtransp;
 };
@@ -44,7 +45,7 @@ struct VN_Fog {
     float fored, fogreen, foblue; // = .7
 };
 
-// Settings of the external ray tracer
+// Settings for the external ray tracer
 struct VN_MentalRay {
     float mrshtspd;             // = .7; at least 0
     int32_t mrmaxsmp, mrminsmp; // = 1 -1
@@ -53,11 +54,11 @@ struct VN_MentalRay {
     int32_t mrnice;             // = 10
     int16_t mrtrace, mrshadow;  // = 1
     int32_t mrface;             // = 3; 1 front, 2 back, 3 both
-    char mrprefix[1024];        // = "default"; cut copy of the picture name, unread
-    int16_t mroutfil, mroutfrm; // scene file instead of a run; one a frame
+    char mrprefix[1024];        // = "default"; shortened copy of the picture name, unread
+    int16_t mroutfil, mroutfrm; // write a scene file instead of starting the tracer; one file for each frame
     int16_t mrcont, mrzpic, mrnormal;
     int32_t mrnotshd, mrnlnshd; // counts of mroutshd and mrlenshd
-    // output and lens (camera) shaders; arrays owned by VN_defaultControl's record
+    // output and lens (camera) shaders; the arrays belong to VN_defaultControl's record
     __VN_UDF **mroutshd, **mrlenshd;
     __VN_UDF *mratmshd;                           // atmosphere = volume shader
     int32_t mrtrcdpr, mrtrcdpt, mrshddep;         // = 1 2 2
@@ -65,14 +66,14 @@ struct VN_MentalRay {
     int32_t mrprimrc, mrsecrc, mrmlimrc;          // = 0 0 10
     int32_t mrbspdep, mrbspsiz;                   // = 40 6
     float mrgamma;                                // = 1
-    int32_t mrdither;                             // writes the render control's dither, not this
+    int32_t mrdither;                             // unused: the setter writes the render control's dither instead
     int16_t mrdesat, mradapt;                     // = 0 1
     float mrcontrr, mrcontrg, mrcontrb, mrcontra; // = .1
     float mrfiltw, mrfilth;                       // = 2
     int32_t mrfiltt;                              // = 1; 1 none, 2 Gauss, 4 box, 8 triangle
     float mrrefrr, mrrefri;                       // = 1; refraction of the atmosphere; real and imaginary
     float mrtransm[3];                            // = 1; transmission; unread
-    float mrfogstrt, mrfogstop, mrfograte;        // nobody sets them
+    float mrfogstrt, mrfogstop, mrfograte;        // never set
     int32_t mrsubtop;                             // VN_RenderImgFormats
     char *mrlnkstr;                               // lines joined with newlines
     char *mroutnam;                               // = "out.mi"
@@ -85,7 +86,7 @@ enum : int { VN_TRACES_RAYS = 1 }; // something in the frame reflects, refracts 
 
 // All settings of a render. Each scene has one
 struct VN_RenControl {
-    int16_t abortenv;             // run; a marker, the abort is a C++ exception
+    int16_t abortenv;             // run; unused marker: renders are aborted by an exception
     int16_t rtflags;              // run; VN_TRACES_RAYS
     int16_t renmode;              // run; 1 frame into the window, 2 sequence
     char rversion[32], rname[32]; // run
@@ -124,10 +125,10 @@ struct VN_RenControl {
     float wshtspd;  // run
     float rwminmov; // = 5; at least 1
     float wminmov;  // run
-    // sub-region for previews, renders; the editors hold the first at 0 during their own previews
+    // sub-region for previews, renders; during their own previews the editors keep the first at 0
     int16_t prvsbfrm, rndsbfrm;
-    int16_t prvdwsub, rnddwsub;           // = 1; draw it first
-    float lftsfo, rgtsfo, topsfo, botsfo; // = .2; fractions; in VN_ren pixels, converted once
+    int16_t prvdwsub, rnddwsub;           // = 1; render the sub-region before the rest
+    float lftsfo, rgtsfo, topsfo, botsfo; // = .2; fractions of the picture; in VN_ren they are converted into pixels
     int16_t sfoxres, sfoyres;
     int16_t dotabs; // tag files
     int16_t resume;
@@ -168,10 +169,10 @@ enum VN_RenderImgFormats : int32_t {
     VN_IMGFORMAT_LIN
 };
 
-// The current scene's settings, from VN_matterInit on
+// The settings of the current scene; valid after VN_matterInit
 extern VN_RenControl VN_defaultControl;
-extern VN_RenControl VN_ren; // those of the render that runs
-extern char *VN_picturePath; // folder of pictures whose names have none; = null
+extern VN_RenControl VN_ren; // the settings of the running render
+extern char *VN_picturePath; // folder for pictures whose names contain none; = null
 
 enum VN_PreviewKind : int32_t {
     VN_PREVIEW_MATERIAL,
@@ -181,7 +182,7 @@ enum VN_PreviewKind : int32_t {
     VN_PREVIEW_LOCAL_TEXTURE3D
 };
 
-// What an editor previews; the pointers are borrowed
+// The object that an editor previews; the pointers are borrowed
 struct VN_PreviewStructure {
     int32_t kind; // VN_PreviewKind
     __VN_Model *model;
@@ -206,7 +207,7 @@ enum VN_IncrustPaint : int32_t {
     VN_INCRUST_BLACK_ON_WHITE
 };
 
-// A text that is burnt into the pictures
+// A text that is drawn into the pictures
 struct VN_Incrust {
     int32_t enabled;
     int32_t corner;      // = bottom right; VN_IncrustCorner
@@ -218,28 +219,28 @@ extern VN_Incrust VN_incrust;
 
 // ---- A record of settings
 
-// Start values. A new, zeroed record needs all four; the last three are for its `fade`, `fog` and `tracer`
+// Set the defaults. A new, zeroed record needs all four; the last three are for its `fade`, `fog` and `tracer`
 void VN_renControlInit(VN_RenControl *control);
 void VN_fadeInit(VN_Fade *fade);
 void VN_fogInit(VN_Fog *fog);
 void VN_mentalRayInit(VN_MentalRay *tracer);
 void VN_renControlFreeTexts(VN_RenControl *control);
 
-// ---- What the user enters: 0 accepted, 4 refused. Values out of range become the nearest that will do
+// ---- Checked setters: 0 accepted, 4 refused. Values out of range are replaced by the nearest valid ones
 
 int VN_validRenControlOutput(VN_RenControl *control, int type); // VN_RENDER_WIRE and so on; adapts `antalias`
 
-// 2 only with render types 3 and 6, these only with 2
+// Mode 2 is only for render types 3 and 6, which accept no other mode
 int VN_validRenControlAAlias(VN_RenControl *control, int mode);
 int VN_validRenControlSampling(VN_RenControl *control, int sampling); // 2..5
 
-// They recompute `yres`: 4 without a camera, yet the value is stored.
+// These recompute `yres`. Without a camera they return 4, but still store the value.
 int VN_validRenControlXRes(VN_RenControl *control, int width); // at least 1
 int VN_validRenControlAutoY(VN_RenControl *control, int on);
 int VN_validRenControlOnFields(VN_RenControl *control, int on);
 int VN_validRenControlRatio(VN_RenControl *control, float ratio);
 
-// at least 1; not stored when automatic and without camera
+// At least 1. Refused if the height is automatic and there is no camera
 int VN_validRenControlYRes(VN_RenControl *control, int height);
 int VN_validRenControlFirstField(VN_RenControl *control, int field);
 int VN_validRenControlTPLeaf(VN_RenControl *control, int count);        // at least 1
@@ -248,21 +249,21 @@ int VN_validRenControlRTDepth(VN_RenControl *control, int depth);       // at le
 int VN_validRenControlRawMinMove(VN_RenControl *control, float pixels); // at least 1
 int VN_validRenControlDoTxt(VN_RenControl *control);                    // after `do2dtxt` or `do3dtxt`
 
-// after a margin: 1 `sfoxres`, 0 `sfoyres`
+// Call it after a margin has changed; it computes `sfoxres` if horizontal is 1, else `sfoyres`
 int VN_validRenControlSfoRes(VN_RenControl *control, int horizontal);
 int VN_validRenControlPosColor(float *component, float value);           // at least 0
 int VN_validRenControlMRShutterSpeed(VN_MentalRay *tracer, float speed); // at least 0
 
-// at least 0; 1 width, 0 height
+// At least 0; sets the filter's width if `width` is 1, else its height
 int VN_validRenControlMRFilterSize(VN_MentalRay *tracer, float size, int width);
 
-// ---- The camera, and names of pictures
+// ---- The camera, and the names of pictures
 
-// without a screen the scene's, else the highlighted view's, the perspective view's; verbose 1
-// tells when it falls back; may be null
+// Returns the camera to render with; may be null. Without a screen it is the scene's, else that of the highlighted view
+// or of the perspective view; if there is neither, the scene's, with a message if verbose is 1
 VN_Camera *VN_getRenderCamera(int verbose);
-int VN_perspectiveNotBView(); // 1 when another shown view than the fourth has a perspective camera
+int VN_perspectiveNotBView(); // 1 if a visible view other than the fourth has a perspective camera
 
-// new path; null out of memory
+// Returns a new path; null out of memory
 char *VN_buildPicFileName(const char *base, int frame, int withField, int field, int withSuffix);
-char *VN_getRenderImgSuffix(int format); // new text, by VN_RenderImgFormats; null for other numbers
+char *VN_getRenderImgSuffix(int format); // a new text for a VN_RenderImgFormats; null for other numbers

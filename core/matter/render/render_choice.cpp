@@ -117,7 +117,8 @@ char *VN_getRenderImgSuffix(int format)
     return format >= 0 && format < int(std::size(suffixes)) ? stringCopy(suffixes[format]) : nullptr;
 }
 
-// By its first line, or a program. Scripts without either were always for csh, whether they may be executed or not.
+// Whether a script names its interpreter in the first line, or is a program. All other scripts are run by csh, even
+// executable ones.
 static bool runsByItself(const std::string &file)
 {
     std::ifstream stream(file, std::ios::binary);
@@ -133,7 +134,7 @@ void vn_runFrameScript(const VN_RenControl &control, const char *script, int fra
         return;
 
     std::vector<std::string> words;
-    if (access(script, F_OK) == 0) { // its name may have blanks
+    if (access(script, F_OK) == 0) { // the name may contain blanks
         words = {script};
     } else {
         std::istringstream all(script);
@@ -155,7 +156,7 @@ void vn_runFrameScript(const VN_RenControl &control, const char *script, int fra
         vn_printMessage(VN_SEVERITY_WARNING, "Script %s could not be run", script);
 }
 
-// ---- Something to render
+// ---- Is there something to render?
 
 static bool hasTriangles(VN_ElemDict *dict, __VN_Elem *elem, int mode)
 {

@@ -3,17 +3,17 @@
 struct VN_ElemDict;
 struct VN_RenControl;
 
-// What all kinds of renders ask before they start. The camera (VN_getRenderCamera) and the names of pictures
-// (VN_buildPicFileName) are in rencontrol.h
+// Checks and choices that all kinds of renders make before they start. The camera (VN_getRenderCamera) and the names of
+// pictures (VN_buildPicFileName) are in rencontrol.h
 
-// Keeps the blur of the render camera within what renderers can do; *saved gets the value that was there, for the next
-// function after the run. batch 1: the scene's camera, and no pauses
+// Limits the blur of the render camera to what renderers support. *saved gets the former value, which VN_assignMaxcoc
+// restores after the run. batch 1: uses the scene's camera, and doesn't pause after messages
 void VN_clampMaxcoc(int batch, float *saved);
 void VN_assignMaxcoc(int batch, float value);
 
-// 1 when there is something to render: mode 1 all that is shown, else the selected ones
+// Returns 1 if there is something to render: any visible model if mode is 1, else any selected one
 int VN_checkAllModels(VN_ElemDict *dict, int mode);
 
-// Runs what the user has set to be done before or after a frame, if anything: csh SCRIPT PICTURES FRAME INDEX PASS, with the
-// name of the control's pictures. Index counts frames from 0, pass fields from 1
+// Runs the user's script for before or after a frame, if there is one: csh SCRIPT PICTURES FRAME INDEX PASS, where
+// PICTURES is the control's name for pictures. INDEX counts frames from 0, PASS fields from 1
 void vn_runFrameScript(const VN_RenControl &control, const char *script, int frame, int index, int pass);

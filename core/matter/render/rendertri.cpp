@@ -1,4 +1,4 @@
-// The geometry of a model as the renderer wants it.
+// Vertices and triangles of a model for the renderer.
 
 #include "core/matter/render/rendertri.h"
 
@@ -78,7 +78,8 @@ static void makeShape(__VN_Model *model, int detail)
     }
 }
 
-// What a father deforms lies in his space. A part with a mirrored place is mirrored there itself.
+// Whether the points of a deformed model are mirrored against the model itself: they lie in the space of the father
+// that deforms it.
 static bool arePointsMirrored(const __VN_Model *model)
 {
     return !model->bboxDisp && model->latdep &&
@@ -93,7 +94,7 @@ static void turnNormals(__VN_Model *model)
     }
 }
 
-// Those who make shapes leave out what they get no memory for.
+// The functions that make shapes leave out parts for which there is no memory, so refused allocations are counted.
 static void makeWholeShape(__VN_Model *model, int detail)
 {
     const int64_t refusals = vn_memoryRefusals();
@@ -112,11 +113,11 @@ void VN_makeVertices(__VN_Model *model, int detail)
     if (!model)
         return;
     makeWholeShape(model, detail);
-    if (model->type != VN_MODELTYPE_MESH && arePointsMirrored(model)) // whose normals know
+    if (model->type != VN_MODELTYPE_MESH && arePointsMirrored(model)) // meshes compute their normals accordingly
         turnNormals(model);
 }
 
-// Where the materials of a mesh have textures of their own, its polygons part there.
+// Where the materials of a mesh have different textures, its polygons can't share vertices.
 static const bool isTextureKnown = [] {
     vn_hasOwnTexture = [](const __VN_Material *material, const __VN_LclMap *map) {
         return material->texture2D && material->texture2D != map;
@@ -149,7 +150,7 @@ void vn_freeRenderArrays(__VN_Model *model)
     model->renSource = 0;
 }
 
-// ---- Models that stay what they are
+// ---- Hashes that show whether a model has changed
 
 static void addTextures(vn_Digest *digest, const __VN_LclMap *texture, int count)
 {
@@ -167,8 +168,8 @@ static uint16_t lookFlags(const VN_Mesh *mesh)
     return mesh->flags & ~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT);
 }
 
-// Metaballs tell their system when they change, which drops what was made of it.
-// meshState: in place of its own, or 0
+// Metaballs tell their system when they change, which then drops its triangles.
+// meshState: replaces the mesh's own state, unless it is 0
 static void addShape(vn_Digest *digest, void *shape, VN_ModelType type, uint64_t meshState = 0)
 {
     switch (type) {
@@ -208,7 +209,7 @@ uint64_t vn_shapeState(const __VN_Model *model, uint64_t meshState)
 
 static void addLooks(vn_Digest *digest, const __VN_Model *model)
 {
-    digest->add(int(vn_isShownMirrored(model))); // for which side its triangles are made
+    digest->add(int(vn_isShownMirrored(model))); // the order of the triangles' corners depends on it
     digest->add(model->elem);
     digest->add(int(model->nbMtrl));
     for (int i = 0; model->mtrl && i < model->nbMtrl; ++i) {
@@ -242,7 +243,7 @@ uint64_t vn_renderSource(const __VN_Model *model)
     return digest.value();
 }
 
-// ---- Arrays without a model. Expansions of instances live as long as a render, their arrays longer
+// ---- Arrays without a model. The expansions of instances are freed after a render, but their arrays are kept
 
 namespace
 {
@@ -254,7 +255,7 @@ struct Arrays {
     __VN_Tcoord *pairs;
 };
 
-// By what they were made from, or whom they are kept for
+// Arrays by a hash of their contents, or by the model that they are kept for
 class SavedArrays
 {
   public:
@@ -301,7 +302,7 @@ class SavedArrays
     }
 
   private:
-    std::mutex lock; // of what models take side by side
+    std::mutex lock; // models take arrays in parallel
     std::unordered_multimap<uint64_t, Arrays> saved;
 };
 } // namespace
@@ -344,7 +345,7 @@ void vn_dropSavedArrays()
     outdatedArrays.drop();
 }
 
-// ---- Triangles that follow their mesh
+// ---- Triangles that follow a changed mesh
 
 static bool isTextured(const __VN_Model *model)
 {
@@ -354,7 +355,7 @@ static bool isTextured(const __VN_Model *model)
     return isTextured;
 }
 
-// What they are made from besides the mesh. 0: where textures lie depends on its points
+// A hash of all that the triangles depend on besides the mesh. 0: the texture coordinates depend on the mesh's points
 static uint64_t looksOf(const __VN_Model *model)
 {
     vn_Digest digest;
@@ -385,7 +386,7 @@ static void setSource(__VN_Model *model, uint64_t source)
     }
 }
 
-// Those of an earlier frame, if the model has them
+// Moves the triangles of an earlier frame, if the model still has them
 static bool moveTriangles(__VN_Model *model, uint64_t source)
 {
     const vn_MadeTriangles *made = madeTriangles(model);
@@ -401,7 +402,7 @@ static bool moveTriangles(__VN_Model *model, uint64_t source)
 
 // ---- One model
 
-// Somebody may have changed its shape and not told so.
+// A check for changes of the shape that weren't reported.
 static bool isAsMadeAnew(const __VN_Model *model)
 {
     __VN_Model anew = *model;
@@ -426,7 +427,8 @@ static bool isAsMadeAnew(const __VN_Model *model)
     return isSame;
 }
 
-// Vertices and triangles. Answers what new ones were made from, whose texture pairs are still to come
+// Updates vertices and triangles. If they were made anew, returns their vn_renderSource: they still need texture
+// coordinates
 static std::optional<uint64_t> renewShape(__VN_Model *model)
 {
     const bool isSeen = model->matteMode != 1 && model->shown;
@@ -471,7 +473,8 @@ void VN_collect(__VN_Model *model)
 
 // ---- Many models
 
-// Large surfaces are cut into pieces for all cores. Trims may lead to other surfaces, and metaballs to other models
+// Whether a model is left to one core; large surfaces are split up for all cores. Trims may lead to other surfaces, and
+// metaballs to other models, so these aren't small
 static bool isSmall(const __VN_Model *model)
 {
     constexpr int large = 100000; // triangles
@@ -491,7 +494,7 @@ static bool isSmall(const __VN_Model *model)
 
 std::vector<__VN_Model *> vn_collectAhead(std::span<__VN_Model *const> models)
 {
-    // Meshes carry marks meanwhile: models that share one go to the same core.
+    // Models that share a mesh go to the same core, since meshes are marked during the work.
     std::vector<__VN_Model *> ahead;
     std::vector<std::vector<size_t>> rows;
     std::unordered_map<const void *, size_t> rowOf;
@@ -517,7 +520,7 @@ std::vector<__VN_Model *> vn_collectAhead(std::span<__VN_Model *const> models)
                     finish(ahead[i], *source);
             }
     });
-    // A texture remembers the model on which it was measured last, so these come in turn.
+    // One after the other, since a texture stores the model on which it was last measured.
     for (size_t i = 0; i < ahead.size(); ++i)
         if (textured[i])
             finish(ahead[i], *textured[i]);

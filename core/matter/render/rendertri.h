@@ -9,52 +9,54 @@
 
 struct __VN_Model;
 
-// A model as the renderer sees it: vertices and triangles, whatever kind of geometry it is. They are arrays of the model
-// (renVrt, renTri), freed with free. VN_collect makes them; their places in camera space and on the picture, planes and
-// flags follow for each frame (geometry.h).
+// The vertices and triangles that the renderer needs of a model, for all kinds of geometry. They are arrays of the
+// model (renVrt, renTri), freed with free. VN_collect makes them; for each frame, geometry.h adds their positions in
+// camera space and in the picture, planes and flags.
 
-// Render vertices, triangles and texture pairs; none for hidden or matte models. A model with the same shape, materials
-// and textures as when they were made keeps them from frame to frame
+// Makes render vertices, triangles and texture coordinates; hidden and matte models get none. The arrays stay from
+// frame to frame while shape, materials and textures don't change
 void VN_collect(__VN_Model *model);
 
-// The same ahead of it, and uncounted, for those that are small: all cores make them side by side. Answers which; VN_collect then
-// finds them as they have to be
+// Makes the arrays of small models before VN_collect is called, in parallel on all cores, and doesn't count them in
+// VN_stats. Returns those models; VN_collect then finds their arrays up to date
 std::vector<__VN_Model *> vn_collectAhead(std::span<__VN_Model *const> models);
 
-// Its first step: only vertices and triangles, in place of those that the model has. detail -1: the surface's own. All of
-// them, or std::bad_alloc and none
+// The first step of VN_collect: makes only vertices and triangles, which replace the model's. detail -1: the surface's
+// own detail. Without memory it throws std::bad_alloc, and the model has no arrays
 void VN_makeVertices(__VN_Model *model, int detail);
 
-// From which textures are projected: they stick to the surface as it was before it was deformed
+// The geometry on which textures are projected: the surface before it was deformed, so that textures stick to it
 void *vn_restGeometry(const __VN_Model *model);
 
-// Its second: only texture pairs. Triangles on a picture's seam get vertices of their own, so that arrays may move
+// The second step of VN_collect: makes only texture coordinates. Triangles on a picture's seam get vertices of their
+// own, so the arrays may move
 void VN_textureVerts(__VN_Model *model);
 
-// Those who make triangles do it for a right-handed frame and a model that isn't mirrored: whoever takes them as they come
-// turns them here. Each keeps its first corner, whose normal is that of a flat polygon
+// Triangles are made for a right-handed coordinate system and a model that isn't mirrored. For other cases this
+// reverses them; VN_collect does so itself. Each triangle keeps its first corner, whose normal is that of a flat
+// polygon
 void vn_turnTriangles(const __VN_Model *model, std::span<tn> triangles);
 
-// The pair of a vertex in a texture that goes by the surface's own coordinates (VN_T2D_UV)
+// The texture coordinates of a vertex in a texture that lies by the surface's own ones (VN_T2D_UV)
 __VN_Tcoord vn_ownPair(const VN_RVertex &vertex);
 
-void VN_bounding2triangle(__VN_Model *model); // only its box, into its own four fields
+void VN_bounding2triangle(__VN_Model *model); // makes only the triangles of its bounding box
 
-void vn_freeRenderArrays(__VN_Model *model); // all three arrays of VN_collect
+void vn_freeRenderArrays(__VN_Model *model); // frees the three arrays that VN_collect makes
 
-bool vn_hasOneMaterial(const __VN_Model *model); // all triangles the same one, or none
+bool vn_hasOneMaterial(const __VN_Model *model); // true: all triangles have the same material, or none
 
-// Its mesh has changed: it loses those that a frame has kept, and the next one fills them again. New memory takes longer
-// than new contents
+// Call it when the mesh of a model has changed. It takes the model's arrays away and keeps them for the next frame,
+// which writes new contents into them: this is faster than new memory
 void vn_outdateRenderArrays(__VN_Model *model);
-void vn_disposeRenderArrays(__VN_Model *model); // with these: the model goes
+void vn_disposeRenderArrays(__VN_Model *model); // for a model that is deleted; also frees outdated arrays
 
-// Numbers that change with its shape, and with all that render arrays are made from; 0: it has no shape
+// Hashes that change with the model's shape, and with everything that its render arrays depend on; 0: it has no shape
 uint64_t vn_shapeState(const __VN_Model *model);
 uint64_t vn_renderSource(const __VN_Model *model);
 
-// Those of a hierarchy and its brothers that later frames could keep go to VN_collect: the next model that is made from the
-// same gets them
+// Keeps the render arrays of a hierarchy and its brothers for later frames: VN_collect gives them to the next model
+// that has the same vn_renderSource
 void vn_saveRenderArrays(__VN_Model *first);
-extern std::shared_ptr<void> vn_keptForNextFrame; // by the renderer, of the last one
-void vn_dropSavedArrays();                        // those that nobody got
+extern std::shared_ptr<void> vn_keptForNextFrame; // what the renderer keeps of the last frame
+void vn_dropSavedArrays();                        // frees the arrays that no model has taken over

@@ -1,9 +1,10 @@
-// Texture coordinates of render vertices. Each vertex of a textured triangle has a run of pairs: one for each texture
-// of the triangle's material, then one for each of the model.
+// Texture coordinates of render vertices. Each vertex of a textured triangle has a run of coordinate pairs: one for
+// each texture of the triangle's material, then one for each texture of the model.
 //
-// Where a picture is wrapped round the model its ends meet, and a triangle there would show the whole picture
-// backwards between its corners. Such a triangle gets vertices of its own, whose coordinates run on past 1. So does one at a
-// pole: that point has all columns of the picture, and takes the one between those of the other two.
+// Where a picture is wrapped round the model, its ends meet at a seam, and a triangle across the seam would show the
+// whole picture backwards between its corners. Such a triangle gets vertices of its own, whose coordinates run on past
+// 1. So does a triangle at a pole: all columns of the picture meet there, and the corner gets the column between those
+// of the other two.
 
 #include "core/matter/render/rendertri.h"
 
@@ -39,13 +40,13 @@ namespace
 constexpr int64_t piece = 4096; // triangles or vertices that a thread takes at once
 
 struct Projection {
-    __VN_LclMap *texture; // null: its pair stays 0
+    __VN_LclMap *texture; // null: its coordinates stay 0
     VN_Bound bound;
     VN_Vector size, centre;
-    bool isRound; // the picture's ends meet
+    bool isRound; // the ends of the picture meet
 };
 
-// What the triangles of one material show, an entry for each pair.
+// The textures on the triangles of one material, in the order of the pairs.
 using Look = std::vector<Projection>;
 
 struct Run {
@@ -56,10 +57,10 @@ struct Run {
 struct PairMaker {
     __VN_Model *model;
     std::vector<Look> looks;
-    std::vector<int> lookOfTriangle; // empty: all have the first one
+    std::vector<int> lookOfTriangle; // empty: all triangles have the first look
     std::vector<Run> runs;           // by vertex
     int64_t used = 0;
-    __VN_Tcoord *pairs = nullptr; // the model's, once they are allocated
+    __VN_Tcoord *pairs = nullptr; // become the model's once they are complete
 
     int lookOf(int64_t triangle) const
     {
@@ -67,13 +68,13 @@ struct PairMaker {
     }
 };
 
-// The counts of material and model say how many pairs there are, whatever the chain holds.
+// Model and material store the number of their textures, which decides even if the chain has more or fewer.
 void addProjections(__VN_Model *model, Look *look, __VN_LclMap *texture, int count)
 {
     for (int i = 0; i < count; ++i, texture = texture ? texture->next : nullptr) {
         Projection projection{texture, {}, {}, {}, false};
         if (texture) {
-            texture->boundKey = -1; // the shape may be another one than in the last frame, or the next
+            texture->boundKey = -1; // measure again: the shape may change between frames
             VN_txtProjectionInfo(model, texture, &projection.bound, &projection.size, &projection.centre);
             projection.centre = vn_txtMovedCentre(texture, projection.centre);
             projection.isRound = texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL;
@@ -116,8 +117,8 @@ void findLooks(PairMaker *maker)
     }
 }
 
-// Copies of these vertices go behind the model's own; the triangles still point to the same ones. The new ones have
-// the numbers from the former count on.
+// Appends copies of these vertices to the model's own. The triangles still point to the originals; the indexes of the
+// copies begin at the former count.
 bool appendCopies(__VN_Model *model, const std::vector<int> &sources)
 {
     const size_t count = size_t(model->nbRenVrt) + sources.size();
@@ -136,7 +137,7 @@ bool appendCopies(__VN_Model *model, const std::vector<int> &sources)
     model->renVrt = grown;
     model->nbRenVrt = int32_t(count);
 
-    // They show the same corners of a mesh that bends.
+    // The copies belong to the same corners of a mesh that is deformed.
     auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
     if (mesh && mesh->made && !mesh->made->corners.empty())
         for (const int source : sources)
@@ -150,8 +151,8 @@ void takeRun(PairMaker *maker, Run *run, int look)
     maker->used += int64_t(maker->looks[look].size());
 }
 
-// A vertex keeps the run of the first material that it serves. For another one it gets a copy, or the second
-// material would show the first one's coordinates.
+// A vertex keeps the run of the first material that uses it. Other materials get copies of the vertex, or they would
+// show the coordinates of the first one.
 bool assignRuns(PairMaker *maker)
 {
     __VN_Model *model = maker->model;
@@ -197,7 +198,7 @@ void takePairsAway(__VN_Model *model)
 {
     VN_parallelFor(model->nbRenVrt, piece, [=](int64_t first, int64_t last) {
         for (VN_RVertex *vertex = model->renVrt + first; vertex < model->renVrt + last; ++vertex)
-            if (vertex->tcoords) // most have none, and stay as they lie in memory
+            if (vertex->tcoords) // most have none: they aren't written, which saves memory traffic
                 vertex->tcoords = nullptr;
     });
 }
@@ -227,7 +228,7 @@ void computePairs(PairMaker *maker)
     });
 }
 
-// As they have to be for the triangle; false: as they are
+// Computes the corners' coordinates as this triangle needs them; false: they are right as they are
 bool joinEnds(const tn &triangle, const Projection &projection, size_t pair,
               std::array<__VN_Tcoord, 3> *corners)
 {
@@ -260,7 +261,7 @@ std::vector<int> findTornTriangles(const PairMaker &maker)
     return triangles;
 }
 
-// The triangle's corners, which are new vertices, take over the coordinates and run on past 1.
+// The corners of the triangle, which are new vertices, copy the coordinates, and those behind the seam run on past 1.
 void mendTriangle(const tn &triangle, const Look &look, __VN_Tcoord *pairs)
 {
     for (VN_RVertex *vertex : triangle.vertex) {
@@ -357,7 +358,7 @@ void VN_textureVerts(__VN_Model *model)
     PairMaker maker{model, {}, {}, {}, 0, nullptr};
     findLooks(&maker);
     if (!makePairs(&maker)) {
-        // Triangles without their coordinates must not reach the renderer.
+        // The renderer must not get triangles without texture coordinates.
         free(maker.pairs);
         free(model->renVrt);
         free(model->renTri);

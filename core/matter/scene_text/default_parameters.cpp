@@ -1,8 +1,8 @@
-// The parameters that a shader of the user takes over from the tracer's own one of its kind.
+// The default parameters that a shader of the user can take over from the tracer, by kind of shader.
 
 #include "core/matter/scene_text.h"
 
-// By VN_miDefParmType. Texts and not tables: the tracer reads them as they stand.
+// Indexed by VN_miDefParmType. These are texts and not tables, since the tracer reads them as they are.
 static const char *const declarations[] = {
 
     // VN_MIPARM_MATERIAL

@@ -1,4 +1,4 @@
-// What the scene text tells of the shaders in use: the files that they are built from, and their parameters.
+// Statements of the scene text about the shaders in use: the files that they are built from, and their parameters.
 
 #include <strings.h>
 #include <unistd.h>
@@ -27,8 +27,8 @@ static std::string folderOf(const VN_CustomShader *shader)
     return getcwd(here, sizeof here) ? here : "";
 }
 
-// Calls take(shader, parameter) for what a shader is built from, or all active ones. They may share parts: each counts
-// once.
+// Calls take(shader, parameter) for each part that a shader, or all active shaders, are built from. Parts that several
+// shaders share are passed only once.
 template <typename Take> static void forEachBuild(VN_CustomShader *only, int kind, const Take &take)
 {
     std::set<std::pair<std::string, std::string>> seen;
@@ -65,7 +65,7 @@ int VN_shaderGenerateCodes(VN_CustomShader *shader)
                       [](const std::string &folder, const std::string &file) { return folder + "/src/" + file; });
 }
 
-// Descriptions from other systems name libraries as these do.
+// Descriptions from other systems have other suffixes for libraries and object files.
 static std::string withSuffixOfHere(const std::string &path)
 {
     static constexpr const char *suffixes[][2] = {{".dll", ".so"}, {".lib", ".a"}, {".obj", ".o"}};
@@ -77,7 +77,7 @@ static std::string withSuffixOfHere(const std::string &path)
     return path;
 }
 
-// The file as it is named, or else as it would be called here.
+// Looks for the file under its given name, then with the suffix of this system.
 static std::string findBuilt(const std::string &folder, const std::string &file)
 {
     for (const char *place : {"/obj/", "/lib/"})
@@ -146,7 +146,7 @@ int VN_shaderGenerateCcomp(char ***words, int *count)
 
 // ---- Parameters
 
-// The parameters that shaders of a kind take over from the tracer's own, -1 none
+// The kind of default parameters for a type of shader, -1: none
 static int defaultsOf(int shaderType)
 {
     switch (shaderType) {
@@ -168,7 +168,7 @@ static int defaultsOf(int shaderType)
     return -1;
 }
 
-// The tracer's word for parameters that are declared by a word and their name, or null
+// The tracer's type name for simple parameters, else null
 static const char *typeWord(int kind)
 {
     switch (kind) {
@@ -201,7 +201,7 @@ static const char *typeWord(int kind)
     return nullptr;
 }
 
-// What a shader may ask of each model that it is given, as "name.pos.size"
+// Declares the members that a shader gets of each model; `members` names them, as "name.pos.size"
 static std::string memberDeclarations(const std::string &members)
 {
     static constexpr const char *known[][2] = {
@@ -233,7 +233,7 @@ void vn_shaderGenerateDeclare(VN_CustomShader *shader)
     int former = 0;
     for (const vn_ShaderDecl &line : shader->declarations) {
         const std::string name = vn_sceneQuoted(line.name), indent(size_t(line.level) + 1, '\t');
-        // Behind "array" the type follows on the same line.
+        // After "array" the type follows on the same line.
         const bool continues = former == VN_SHTOKEN_ARRAY && (line.kind == VN_SHTOKEN_LIGHT ||
                                                               line.kind == VN_SHTOKEN_MODEL ||
                                                               line.kind == VN_SHTOKEN_STRUCT_BEGIN);

@@ -1,5 +1,5 @@
-// The file that describes a shader. It consists of sections, each between a line with its keyword and one with _END; what
-// stands outside is not read.
+// The file that describes a shader. It consists of sections, each between a line with its keyword and one with _END;
+// text between the sections is ignored.
 
 #include <unistd.h>
 
@@ -22,13 +22,13 @@ namespace
 
 using Words = std::vector<std::string>;
 
-// Lines of a section as words, without comments
+// Reads the lines of a section as words, without comments
 class Section
 {
   public:
     explicit Section(FILE *file) : lines(file) {}
 
-    // At least one word. False: the section is over
+    // Gets the words of the next line, at least one. False: the section has ended
     bool next(Words *words)
     {
         std::string_view line;
@@ -64,7 +64,7 @@ class Section
     bool closed = false;
 };
 
-// A word, or "" where there is none or a comment begins
+// The word at an index, or "" if there is none or a comment begins
 std::string wordAt(const Words &words, size_t place)
 {
     return place < words.size() && !words[place].starts_with('#') ? words[place] : "";
@@ -89,7 +89,7 @@ bool readDescription(FILE *file, VN_CustomShader *shader)
     return vn_cusReadDescription(file, &shader->description);
 }
 
-// Whether the next line with something on it begins a data block. The file stays before it.
+// Whether the next line that isn't blank begins a data block. The file position stays before that line.
 bool dataFollows(FILE *file)
 {
     LineReader lines(file);
@@ -139,7 +139,7 @@ struct Keyword {
     int32_t value;
 };
 
-// The first that the word begins with, or null
+// The first keyword with which the word begins, or null
 template <size_t count> const Keyword *findKeyword(const Keyword (&keywords)[count], std::string_view word)
 {
     for (const Keyword &keyword : keywords)
@@ -187,7 +187,7 @@ bool readBuilds(FILE *file, VN_CustomShader *shader)
 // ---- Declarations
 
 constexpr Keyword declarations[] = {{"declare", VN_SHTOKEN_DECLARE},
-                                    {"scalar_texture", VN_SHTOKEN_SCALAR_TEXTURE}, // before "scalar"
+                                    {"scalar_texture", VN_SHTOKEN_SCALAR_TEXTURE}, // before "scalar", its beginning
                                     {"vector_texture", VN_SHTOKEN_VECTOR_TEXTURE},
                                     {"color_texture", VN_SHTOKEN_COLOR_TEXTURE},
                                     {"boolean", VN_SHTOKEN_BOOLEAN},
@@ -210,7 +210,7 @@ constexpr Keyword declarations[] = {{"declare", VN_SHTOKEN_DECLARE},
                                     {"model", VN_SHTOKEN_MODEL},
                                     {"rgba", VN_SHTOKEN_RGBA}};
 
-// What ends a block that one of these begins, 0 for all others
+// The token that ends the block begun by `kind`, 0 if it begins none
 int endOf(int kind)
 {
     return kind == VN_SHTOKEN_STRUCT_BEGIN    ? VN_SHTOKEN_STRUCT_END
@@ -230,7 +230,7 @@ bool isForTopOnly(int kind)
            kind == VN_SHTOKEN_IMAGE_SEQ;
 }
 
-// A structure's first line has the level of its members, its last one that of what is around it.
+// The first line of a structure has the level of its members, the last line the level of what surrounds it.
 bool readDeclarations(FILE *file, VN_CustomShader *shader)
 {
     shader->declarations.clear();
@@ -318,7 +318,7 @@ int vn_shaderReadFile(VN_CustomShader *shader)
         return 0;
     const std::string folder = vn_shaderFolder(shader->library);
     if (folder.empty()) {
-        // Each frame asks again.
+        // Each frame tries again, but the user is told only once.
         if (!std::exchange(shader->missesLibrary, true))
             refuse("The shader " + std::string(shader->name) +
                    " is left out: its library isn't listed here.");

@@ -5,13 +5,13 @@
 
 struct VN_CustomShader;
 
-// Shader libraries are folders: descriptions with the suffixes of their kinds, and beside them what the shaders are built
-// from, in src, obj and lib.
+// A shader library is a folder. It holds descriptions, with a suffix for each kind, and in src, obj and lib the files
+// that the shaders are built from.
 
-int vn_shaderReadFile(VN_CustomShader *shader);    // fills the record; 0 with a message or a trace
-void vn_shaderDropDialog(VN_CustomShader *shader); // with all values
+int vn_shaderReadFile(VN_CustomShader *shader);    // reads the description; 0 with a message or a trace
+void vn_shaderDropDialog(VN_CustomShader *shader); // frees the dialog with all values
 
-// Of a library, or of the one that the environment names. "" none
+// The folder of a library; without a name, the one from the environment. "" = none
 std::string vn_shaderFolder(const char *library);
 
 std::vector<VN_CustomShader *> vn_activeShaders();

@@ -1,4 +1,4 @@
-// Projections of 2D textures become the own coordinates of a mesh, corner by corner.
+// Stores projections of 2D textures as texture coordinates of a mesh, corner by corner.
 
 #include <float.h>
 #include <stdlib.h>
@@ -25,9 +25,9 @@ static VN_Mesh *firstShape(const __VN_Model *model)
     return has ? static_cast<VN_Mesh *>(model->data[0]) : nullptr;
 }
 
-// A polygon that lies across the seam has corners at both ends of the picture. Such a picture is shown twice, side
-// by side (VN_picEnlarge): those at its beginning go on in the second copy. Where it covers half a round or less
-// there is none.
+// A polygon across the seam has corners at both ends of the picture. If the picture is shown twice, side by side
+// (VN_picEnlarge), corners at its beginning move into the second copy. A picture that covers half a round or less has
+// no second copy.
 static void mendSeam(const __VN_LclMap *texture, __VN_Tcoord *pairs, int count)
 {
     const float scale = texture->uScale, second = (2 - scale) / (3 - scale);
@@ -43,7 +43,8 @@ static void mendSeam(const __VN_LclMap *texture, __VN_Tcoord *pairs, int count)
     }
 }
 
-// Coordinates don't close as a round picture does: the round in which the picture covers most of the polygon
+// Texture coordinates don't wrap like a round picture. Returns the number of rounds to add to the corners so that the
+// picture covers most of the polygon
 static float roundOf(const vn_Unrolled &picture, const __VN_Tcoord *first, const __VN_Tcoord *last)
 {
     const auto [least, most] = std::minmax_element(
@@ -81,7 +82,7 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
     VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
     centre = vn_txtMovedCentre(texture, centre);
 
-    const auto *rest = static_cast<const VN_Mesh *>(vn_restGeometry(model)); // as renders project it
+    const auto *rest = static_cast<const VN_Mesh *>(vn_restGeometry(model)); // renders use the undeformed shape, too
     __VN_Tcoord *pair = pairs;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
@@ -93,7 +94,7 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
             sides |= VN_mapTcoordCompute(texture, position, &pair[k], &bound, &size, &centre);
         }
         const bool isTorn = !vn_endsAtSeam && sides == 3, isMirrored = texture->uScale < 0;
-        if (isTorn && isMirrored) { // such a picture isn't there twice
+        if (isTorn && isMirrored) { // mirrored pictures have no second copy
             vn_txtJoinEnds(*texture, {pair, size_t(polygon.nbNodes)});
             const vn_Unrolled picture = {texture->uOffset + texture->uScale, -texture->uScale, 1, true};
             const float round = roundOf(picture, pair, pair + polygon.nbNodes);
@@ -109,8 +110,8 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
     return &pairs->u;
 }
 
-// Gives the corners of the polygons with that material (-1 all) place(number of the corner in the mesh), in all
-// shapes.
+// Sets the coordinates of all corners of polygons with that material (-1: all polygons), in all shapes, to
+// place(index of the corner in the mesh).
 template <class Place>
 static void placeCorners(__VN_Model *model, VN_Mesh *mesh, int material, Place place)
 {
@@ -128,7 +129,7 @@ static void placeCorners(__VN_Model *model, VN_Mesh *mesh, int material, Place p
     VN_meshUpdateDefinitions(model, mesh, 1);
 }
 
-// The sons that show the father's materials, up to the first that has its own
+// Visits the sons that show the father's materials, up to the first son with materials of its own
 template <class Visit>
 static void forBareSons(const __VN_Model *model, Visit visit)
 {
@@ -238,7 +239,7 @@ void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, fl
             some = true;
         }
     if (!some)
-        high = {FLT_MIN, FLT_MIN}; // below `low`: nothing is covered
+        high = {FLT_MIN, FLT_MIN}; // below `low`, which means that nothing is covered
     *uMin = low.u;
     *vMin = low.v;
     *uMax = high.u;

@@ -1,4 +1,4 @@
-// 2D textures on models and materials: their chains, who must be drawn again, and the user's commands.
+// 2D textures on models and materials: their chains, the models to redraw, and the user's commands.
 
 #include <algorithm>
 #include <cmath>
@@ -32,7 +32,7 @@ void vn_mdlTxtSetDirtyHW(__VN_Model *model, int recursive)
     if (!recursive)
         return;
 
-    // Children without materials show their father's.
+    // Sons without materials show those of their father.
     std::vector<__VN_Model *> fathers = {model};
     while (!fathers.empty()) {
         const __VN_Model *father = fathers.back();
@@ -61,7 +61,7 @@ void VN_texture2DSetDirty(__VN_LclMap *texture)
         VN_materialSetDirty(material, VN_CHANGED_TEXTURES);
 }
 
-// Chains. A model and a material keep them alike: the first texture, the current one and their count.
+// Chains. Models and materials store them in the same way: the first texture, the current one and their count.
 
 int vn_textureChainHolds(const __VN_LclMap *first, const __VN_LclMap *texture)
 {
@@ -82,7 +82,7 @@ void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, 
     ++*count;
 }
 
-// Its own link stays: models that share textures share the rest of the chain too.
+// The `next` of the removed texture stays, since models that share textures also share the rest of the chain.
 static bool unlink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, const __VN_LclMap *texture)
 {
     if (!texture || !vn_textureChainHolds(*first, texture))
@@ -98,7 +98,7 @@ static bool unlink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, c
     return true;
 }
 
-// Those without an element are nobody else's.
+// Textures without an element have no other owner, so they are freed here.
 void vn_textureChainDispose(__VN_LclMap **first)
 {
     while (__VN_LclMap *texture = *first) {
@@ -155,7 +155,7 @@ int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int
 
     if (material->reflectionMap == texture)
         material->reflectionMap = nullptr;
-    VN_texture2DSetDirty(texture); // while the relation still leads to the material
+    VN_texture2DSetDirty(texture); // before the relation is removed, since it leads to the material
     VN_edModelRelaxLTexture2D(material, texture);
     return 1;
 }
@@ -194,7 +194,7 @@ __VN_LclMap *VN_modelGetCurrentTexture(__VN_Model *model)
     return material ? material->lastTexture2D : nullptr;
 }
 
-// The picture's middle stays on the support.
+// Keeps the middle of the picture on the support.
 void vn_adjustTxtSupportCoords(__VN_LclMap *texture)
 {
     VN_Vector &trans = texture->trans;

@@ -1,5 +1,5 @@
-// The pictures that the textures of a scene show. Those with one picture and one crop window share an entry, which
-// holds the texels for all of them.
+// The pictures that the textures of a scene show. Textures with the same picture and crop window share an entry, which
+// holds the texels.
 
 #include "core/matter/texture2d.h"
 
@@ -48,7 +48,7 @@ static glb_map *newEntry(const __VN_LclMap &texture)
     return entry;
 }
 
-// The texture gets the entry of the picture that its file name stands for.
+// Finds or makes the entry for the texture's `fileName`.
 static int takeEntry(__VN_LclMap *texture)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -91,7 +91,7 @@ int vn_global2dMapUpdate(__VN_LclMap *texture, int frame)
 static void freeEntry(glb_map *entry)
 {
     if (entry->texels)
-        free(entry->texels - 5 * (size_t(entry->width) + 4)); // they begin behind a border of one texel
+        free(entry->texels - 5 * (size_t(entry->width) + 4)); // the block begins with a border of one texel
     free(entry->name);
     free(entry);
 }
@@ -140,7 +140,7 @@ void VN_globalMapListBuild()
 
 void VN_globalMapListDelete()
 {
-    // The files stay among the scene's pictures, and take the next entries.
+    // The elements of the picture files stay, and are used for the next entries.
     if (const VN_ElemDict *dict = vn_currentDict()) {
         const VN_ElemList &pictures = dict->chapters[VN_cid.id[VN_CHAP_PICTURES]];
         for (int i = 0; i < pictures.nbElems; ++i)

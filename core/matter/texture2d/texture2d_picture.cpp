@@ -1,4 +1,4 @@
-// Which picture file a texture shows, and where that file has gone.
+// The picture file that a texture shows, and the search for files that have moved.
 
 #include "core/matter/texture2d.h"
 
@@ -27,7 +27,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 
-// Shown for a picture that can't be found.
+// The stand-in for a picture that can't be found.
 static const char standInName[] = "noIcon";
 
 static std::string standIn()
@@ -35,7 +35,7 @@ static std::string standIn()
     return std::string(VN_resdir ? VN_resdir : "") + "/" + standInName;
 }
 
-// The dot before the last part of a file's name, or npos. A directory may have dots of its own.
+// The position of the dot in the last part of a path, or npos. Directories may have dots of their own.
 static size_t findLastDot(std::string_view path)
 {
     const size_t dot = path.rfind('.'), slash = path.rfind('/');
@@ -136,7 +136,7 @@ bool exists(const std::string &picture)
     return VN_dbCheckFileExistence(vn_frameFile(VN_diskPath(picture + ".pic")).c_str());
 }
 
-// A picture element remembers the path too.
+// Gives the texture a new path, and stores it in the picture's element, too.
 void take(__VN_LclMap *texture, __VN_Elem *picture, const std::string &text)
 {
     const std::string path = VN_diskPath(text, ".pic");
@@ -146,8 +146,8 @@ void take(__VN_LclMap *texture, __VN_Elem *picture, const std::string &text)
         VN_strSet(&picture->listNode->subdir, path.c_str());
 }
 
-// The picture's path in a database, in any directory below its pictures; "" when it isn't there. Most lie at the top,
-// and a look there is cheap.
+// Returns the path of a picture in a database, in any directory below its pictures, or "". The top directory is
+// searched first: most pictures are there, and it is fast.
 std::string findInDatabase(const VN_DbInfo *db, const std::string &name)
 {
     const std::string pictures = std::string(db->path ? db->path : "") + "/PICTURES/";
@@ -176,7 +176,7 @@ bool takeFromDatabases(const Search &search, __VN_Elem *picture, const std::stri
             continue;
 
         take(search.texture, picture, path);
-        // A database without a name is the one that the scene came from, so its pictures are no surprise.
+        // A database without a name is the one that the scene came from, so there is no need for a message.
         if (db->name && strcmp(db->name, vn_unnamedDatabase) != 0)
             vn_printMessage(VN_SEVERITY_WARNING, "The picture %s is taken from the database %s", name.c_str(),
                             db->name);
@@ -185,7 +185,7 @@ bool takeFromDatabases(const Search &search, __VN_Elem *picture, const std::stri
     return false;
 }
 
-// What is left of a picture's file name without prefix, version and suffix.
+// The name of a picture file without prefix, version and suffix.
 std::string pictureName(const std::string &file)
 {
     char *full = VN_dbfilenameAddSuffix(file.c_str(), "pic");
@@ -196,7 +196,7 @@ std::string pictureName(const std::string &file)
     return name;
 }
 
-// The scene's own pictures, by name. A scene that was moved still says where they were.
+// The scene's picture elements with that name. They still store the former path if a scene was moved.
 std::vector<__VN_Elem *> picturesNamed(VN_ElemDict *dict, const std::string &name)
 {
     std::vector<__VN_Elem *> found;
@@ -240,7 +240,7 @@ bool findPicture(const Search &search)
     return takeFromScene(search, VN_dbfilenameRemovePath(name.c_str()));
 }
 
-// The picture may be there without the ending that the scene gives it, or with a frame number.
+// Searches without the suffix that the scene gives, or with a frame number.
 bool findOtherwise(const Search &search)
 {
     __VN_LclMap *texture = search.texture;
@@ -259,7 +259,7 @@ bool findOtherwise(const Search &search)
     return false;
 }
 
-// Whether the texture could show that picture in place of its own
+// Whether the texture could show this picture instead of its own
 bool wouldShow(const __VN_LclMap &texture, const std::string &picture)
 {
     if (texture.anim == VN_T2D_SCRIPT)
@@ -281,7 +281,7 @@ void vn_texture2DUseOwnDatabase(const VN_DbInfo *db, VN_ElemDict *dict, __VN_Lcl
     if (own == name || !wouldShow(*texture, own))
         return;
 
-    // Any folder may have that name.
+    // Any folder may be called PICTURES, so the path must lead into a database.
     std::string other = name.substr(0, chapter);
     if (!wouldShow(*texture, name) || VN_dbCheckDatabaseExistence(other.data(), dict))
         VN_strSet(&texture->picName, own.c_str());
@@ -306,7 +306,7 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
         return 1;
 
     const std::string name = texture->picName;
-    if (VN_dbfilenameRemovePath(name.c_str()) == std::string(standInName)) { // of another installation
+    if (VN_dbfilenameRemovePath(name.c_str()) == std::string(standInName)) { // the stand-in of another installation
         take(texture, nullptr, standIn());
         return 1;
     }
@@ -319,6 +319,6 @@ int VN_texture2DVerifyTexturePath(VN_DbDir *dirs, VN_ElemDict *dict, __VN_LclMap
 {
     __VN_Elem element;
     VN_elemdictInitElem(&element);
-    element.data.object = texture; // it is in no chapter whose search would have to know
+    element.data.object = texture; // a temporary element, which is in no chapter
     return VN_texture2DVerifyPicturePath(dirs, VN_pDbiin, dict, &element, 0, 0);
 }

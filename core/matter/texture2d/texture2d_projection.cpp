@@ -1,5 +1,5 @@
-// How a 2D texture lies on a model: the box, cylinder or sphere around it from which the picture is projected, and
-// where a point lies in the picture.
+// The projection of a 2D texture on a model: the box, cylinder or sphere around the model from which the picture is
+// projected, and the position of a point in the picture.
 
 #include "core/matter/texture2d.h"
 
@@ -33,7 +33,7 @@ static VN_Vector toSupport(const __VN_LclMap *texture, VN_Vector p)
 namespace
 {
 struct Extent {
-    // Finite: a model without points has its middle at the origin.
+    // Finite values, so that the middle of a model without points is the origin.
     VN_Vector min = {1e10f, 1e10f, 1e10f}, max = {-1e10f, -1e10f, -1e10f};
     float cylinder = 0, sphere = 0; // squares
 
@@ -59,7 +59,7 @@ struct Extent {
 void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN_Vector *min, VN_Vector *max,
                                 float *cylRadius, float *sphRadius)
 {
-    // Those that a render has kept don't know their rest positions any more.
+    // Vertices that were kept from a render no longer have their undeformed positions.
     if (!model->renVrt || model->renSource) {
         vn_freeRenderArrays(model);
         VN_makeVertices(model, -1);
@@ -117,10 +117,10 @@ static VN_Vector unscaled(VN_Vector v, VN_Vector scale)
     return {scale.x ? v.x / scale.x : v.x, scale.y ? v.y / scale.y : v.y, scale.z ? v.z / scale.z : v.z};
 }
 
-// The support in the texture, measured on the model or as it was remembered for it.
+// Updates the support in the texture: measures the model, or uses the values stored for it.
 static void updateSupport(__VN_Model *model, __VN_LclMap *texture)
 {
-    // A model that is in no scene yet has the number that stands for "not measured".
+    // A model that isn't in a scene has the index -1, which also means "not measured".
     if (texture->boundKey == model->elem && model->elem != -1) {
         texture->ctr = VN_modelCtrBbox(model, texture->boundMin, texture->boundMax);
         texture->geo = unscaled((texture->boundMax - texture->boundMin) * 0.5f, texture->scal);
@@ -167,8 +167,8 @@ static float downwards(float part)
     return float(1.0 - part);
 }
 
-// Once round the Y axis, for a unit vector: 0 and 1 meet on the +X side. On the axis all columns of the picture meet, which
-// -0 tells: nowhere else is it that.
+// The angle about the Y axis of a unit vector, as a part of a full turn: 0 and 1 meet on the +X side. All columns of
+// the picture meet on the axis, for which it returns -0 and nowhere else.
 static float angleShare(float x, float z)
 {
     constexpr float rounding = 1e-5f;
@@ -279,7 +279,7 @@ void VN_matAndTxt2DDestroy(void **entry)
     *entry = nullptr;
 }
 
-// Adds an entry when one of the chain has the method.
+// Adds an entry if a texture of the chain has the method.
 static void addEntry(GenList *list, __VN_Material *material, __VN_LclMap *texture, int method)
 {
     VN_MatAndTxt2D *entry = nullptr;

@@ -15,7 +15,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 
-// --- two copies, so that it closes without a seam
+// --- two copies of a picture that closes without a seam
 
 VN_PictureRGBA *VN_picEnlarge(__VN_LclMap *texture, VN_PictureRGBA *picture)
 {
@@ -34,7 +34,7 @@ static int largestPower(int size)
     return int(std::bit_floor(unsigned(size)));
 }
 
-// What graphics hardware takes without trouble; 0: any size.
+// The largest side that graphics hardware supports well; 0: no limit.
 static int sizeLimit()
 {
     const char *wanted = getenv("VN_SHADE_TEXSIZE_LIMIT");
@@ -70,7 +70,7 @@ static bool samePreparation(const __VN_LclMap &a, const __VN_LclMap &b)
            a.uAlternate == b.uAlternate && a.vAlternate == b.vAlternate;
 }
 
-// The entry of this preparation, else the first free one, else null.
+// The entry for the same preparation, else the first free one, else null.
 static VN_TxtCacheEntry *findEntry(VN_GraphicProps *props, const __VN_LclMap &texture, int border, int swap,
                                    int tile, int rgb)
 {
@@ -87,7 +87,7 @@ static VN_TxtCacheEntry *findEntry(VN_GraphicProps *props, const __VN_LclMap &te
     return nullptr;
 }
 
-// 0 without memory, and the target has no pixels.
+// Returns 0 if there is no memory; the target then has no pixels.
 static int copyPicture(const VN_PictureRGBA &source, int rgb, VN_PictureRGBA *target)
 {
     const int64_t bytes = int64_t(source.width) * source.height * (rgb ? 3 : 4);
@@ -117,8 +117,8 @@ static void fillEntry(VN_TxtCacheEntry *entry, const VN_PictureRGBA &picture, co
 
 // --- preparation
 
-// A picture may be missing: the texture then shows the stand-in. A script's line is read anew for each frame, so what
-// it gave may name the stand-in; the name that the texture was given stays.
+// Reads the texture's picture, or the stand-in if it is missing. For a script, frameName gets the stand-in's name,
+// since it is read again for each frame; the user's picName stays.
 static int readOrNoIcon(__VN_LclMap *texture, VN_PictureRGBA *picture)
 {
     const bool isScript = texture->anim == VN_T2D_SCRIPT;
@@ -133,7 +133,7 @@ static int readOrNoIcon(__VN_LclMap *texture, VN_PictureRGBA *picture)
     return read;
 }
 
-// Takes the place of the old picture. 0 when there is none to take it.
+// Replaces the old picture. Returns 0 if `made` is null.
 static int replace(VN_PictureRGBA **picture, VN_PictureRGBA *made)
 {
     VN_pictureDisposeRGBA(picture);
@@ -152,7 +152,7 @@ static int cropAsSet(VN_PictureRGBA **picture, const __VN_LclMap &texture)
     return replace(picture, VN_cropPic(*picture, {u[0], u[1], height - v[1], height - v[0]}));
 }
 
-// More copies than pixels would be copies of nothing.
+// A picture can't show more repeats than it has pixels.
 static void tileAsSet(VN_PictureRGBA **picture, const __VN_LclMap &texture)
 {
     const int u = std::min(texture.uRepeat, (*picture)->width),
@@ -162,10 +162,11 @@ static void tileAsSet(VN_PictureRGBA **picture, const __VN_LclMap &texture)
                             texture.uAlternate + 2 * texture.vAlternate);
 }
 
-// Between the two copies of a picture that doesn't go all round there is none: the material stays as it is.
+// Where a picture doesn't go all round, there is a gap between its two copies: it is transparent, so that it doesn't
+// change the material.
 static void clearGap(VN_PictureRGBA *picture, int width, int height, bool isAbove)
 {
-    constexpr uint32_t CLEAR = 0x00ffffff; // white, for who doesn't look at alpha
+    constexpr uint32_t CLEAR = 0x00ffffff; // white, for code that ignores alpha
     const int side = isAbove ? height : width, end = (isAbove ? picture->height : picture->width) - side;
     for (int y = 0; y < picture->height; ++y)
         for (int x = 0; x < picture->width; ++x)
@@ -187,7 +188,7 @@ VN_PictureRGBA *vn_picLayOut(const __VN_LclMap *texture, VN_PictureRGBA *picture
     return picture;
 }
 
-// Three bytes a pixel: blue, green, red. The old words are never behind the new bytes.
+// Packs the pixels into three bytes: blue, green, red. It works in place, since the bytes never overtake the words.
 static void dropAlpha(VN_PictureRGBA *picture)
 {
     uint8_t *bytes = reinterpret_cast<uint8_t *>(picture->pixels);

@@ -1,4 +1,4 @@
-// Lists of shader instances as dialogs show them: a line for each, and an empty one at the end, to add one
+// The lists of shader instances in dialogs: a line for each instance, and an empty one at the end for adding another
 
 #include <stdlib.h>
 #include <string.h>
@@ -11,7 +11,7 @@
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 
-// A new text: "[X]    glass" for an active instance.
+// Returns a new text: "[X]    glass" for an active instance.
 static char *lineOf(__VN_UDF *instance)
 {
     const char *name = VN_udfGetName(instance);
@@ -22,7 +22,7 @@ static char *lineOf(__VN_UDF *instance)
     return stringCopy(line.c_str());
 }
 
-// Room for that many lines and the zero record behind them.
+// Makes room for that many lines and the zero record behind them.
 static bool resize(VN_Textlist *list, int count)
 {
     void *entries = VN_realloc(list->entries, (size_t(count) + 1) * sizeof(__VN_Textnode));
@@ -78,7 +78,7 @@ int VN_shdlistDelete(VN_Textlist *list, int index)
 
     __VN_Textnode *entry = list->entries + index;
     free(entry->text);
-    memmove(entry, entry + 1, size_t(list->count - index) * sizeof *entry); // the zero record too
+    memmove(entry, entry + 1, size_t(list->count - index) * sizeof *entry); // moves the zero record, too
     --list->count;
     return 1;
 }

@@ -1,4 +1,4 @@
-// The shader instances that belong to a material, texture or light: copied, freed and registered with it
+// The shader instances of materials, textures and lights, which are copied, freed and registered with their owner
 
 #include "core/database/chapters.h"
 #include "core/database/sceneelem.h"
@@ -17,7 +17,7 @@ static constexpr struct {
     {&__VN_Material::shadowShader, VN_CHAP_SHADOW_SHADERS},
 };
 
-// Internal instances aren't copied: the slot is then empty.
+// Internal instances aren't copied: the slot is empty then.
 static void copyInto(__VN_UDF *&slot, __VN_UDF *shader, void *owner, VN_ChapKind ownerKind)
 {
     slot = VN_udfCopy(shader);
@@ -30,7 +30,7 @@ void VN_copyMaterialShaders(__VN_Material *to, __VN_Material *from)
     if (!to || !from)
         return;
 
-    // By the chapter of the shader, in whichever slot it stood
+    // The chapter of a shader decides about its new slot, not the slot that it had
     __VN_UDF *const shaders[] = {from->materialShader, from->volumeShader, from->shadowShader};
     for (__VN_UDF *shader : shaders)
         for (const auto &[slot, kind] : materialSlots)
@@ -60,7 +60,7 @@ void VN_deleteMaterialShaders(__VN_Material *material)
     }
 }
 
-// A texture that has an instance already, as one made by copying has, keeps it.
+// A texture keeps an instance that it has already, as after copying.
 static void copyUnlessThere(__VN_UDF *&slot, __VN_UDF *shader, void *owner, VN_ChapKind ownerKind)
 {
     if (slot)

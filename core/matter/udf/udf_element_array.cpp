@@ -28,7 +28,7 @@
 
 static constexpr const char *separators = ", ";
 
-// The words of a list, one after the other.
+// Gets the next word of a list.
 static bool nextWord(std::string_view *rest, std::string_view *word)
 {
     const size_t start = rest->find_first_not_of(separators);
@@ -103,8 +103,8 @@ static OwnedText filtered(const char *words, VN_ElemDict *dict, int chapter, boo
     return {text, free};
 }
 
-// "!2 a b" stands for the elements of the instance's second group of relations, with a and b among them. Groups
-// below 1 are none: only what is listed counts.
+// Reads the group from a value: "!2 a b" stands for the elements in the second group of the instance's relations, with
+// a and b among them. A group below 1 means that only the listed elements count.
 static int takeGroup(std::string_view *value)
 {
     value->remove_prefix(std::min(value->find_first_not_of(' '), value->size()));
@@ -150,7 +150,7 @@ static std::string withoutInvisible(VN_ElemDict *dict, __VN_UDF *instance, int c
     return result;
 }
 
-// The elements of the list. None when a name fails: a shader must not get a list with holes.
+// The elements of the list. If a name is unknown it is empty: a shader must not get a list with holes.
 static std::vector<__VN_Elem *> elementsOf(VN_ElemDict *dict, int chapter, const std::string &names)
 {
     std::vector<__VN_Elem *> elements;
@@ -169,7 +169,7 @@ static std::vector<__VN_Elem *> elementsOf(VN_ElemDict *dict, int chapter, const
     return complete ? elements : std::vector<__VN_Elem *>();
 }
 
-// What is told of a model
+// The members that are written for a model
 
 static std::string numbers(const VN_Vector &v)
 {
@@ -204,7 +204,7 @@ static std::string sizeText(__VN_Model *model)
                     fabsf(max.z - min.z) * scaling.z});
 }
 
-// The tracer sees the scene through its own camera: seen from the top or the right, models lie turned.
+// The tracer uses its own camera, so models are turned for views from the top or the right.
 static std::string rotationText(__VN_Model *model)
 {
     static constexpr float quarterTurn = 1.57079632679f;

@@ -23,7 +23,7 @@
 
 static constexpr std::string_view delimiters = ", \t";
 
-// A line end inside a text would begin another entry.
+// A line end inside a text would begin a new entry of the file.
 static std::string oneLine(const char *text)
 {
     std::string line = text;
@@ -69,7 +69,7 @@ int VN_udfWrite(__VN_UDF *instance, const char *path, int chapter, float version
     VN_dbfileWriteAscHeader(target.file(), version, int(info->tag));
     writeHeaderBlock(target.file(), instance);
 
-    // Text made for the file goes again: the lists may change before the next save.
+    // A text that was made only for the file is freed, since the lists may change before the next save.
     const bool hadText = instance->valuesText != nullptr;
     if (vn_udfValuesToText(instance))
         fputs(instance->valuesText, target.file());
@@ -95,7 +95,7 @@ static std::string_view firstWord(std::string_view text)
     return text.substr(0, text.find_first_of(delimiters));
 }
 
-// What stands in quotes, else the first word; "" for nothing but blanks.
+// The quoted text, else the first word; "" if there are only blanks.
 static std::string quotedName(std::string_view text)
 {
     text = skipDelimiters(text);
@@ -108,7 +108,7 @@ static std::string quotedName(std::string_view text)
     return skipDelimiters(text).empty() ? "" : std::string(text);
 }
 
-// "#" begins a comment.
+// True for an empty text, and for one that begins a comment.
 static bool isMissing(std::string_view text)
 {
     const std::string_view word = firstWord(text);
@@ -173,7 +173,7 @@ static void readDescription(__VN_UDF *instance, std::string_view text)
 {
     vn_cusTrace("\t\tDESCRIPTION token found\n");
 
-    // A description may hold quotes itself: it ends with the last one of the line.
+    // A description may contain quotes, so it ends at the last quote of the line.
     text = skipDelimiters(text);
     if (text.starts_with('"')) {
         text.remove_prefix(1);
@@ -246,7 +246,7 @@ int vn_udfReadFile(__VN_UDF *instance, const char *path, VN_ShaderChapInfo *info
     if (!readEntries(instance, lines, info))
         return 0;
 
-    vn_udfDropValues(instance); // made anew from the text on their first use
+    vn_udfDropValues(instance); // they are made from the text when they are first used
     free(instance->valuesText);
     instance->valuesText = VN_cusReadDataSection(file.get());
     vn_udfSetDirty(instance, 0);

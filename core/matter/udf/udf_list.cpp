@@ -1,4 +1,4 @@
-// Ordered arrays of shader instances, as their owners keep them.
+// Ordered arrays of shader instances, which their owners store.
 
 #include "core/matter/udf.h"
 

@@ -1,4 +1,4 @@
-// Shader instances in the ray tracer's scene text: their parameters and the pictures that these name.
+// Shader instances in the ray tracer's scene text: their parameters, and the pictures that parameters name.
 
 #include "core/matter/udf/udf_scene_text.h"
 
@@ -40,7 +40,7 @@ static float floatAt(const custom_value_struct *item, int frame)
     return item->type == VN_CUSTOM_FLOAT ? valueAt(item->fcv[0], item->fvalue, frame) : item->fvalue;
 }
 
-// False: nothing to write.
+// Returns false if there is nothing to write.
 static bool valueText(const custom_value_struct *item, int frame, std::string *text)
 {
     switch (item->type) {
@@ -57,7 +57,7 @@ static bool valueText(const custom_value_struct *item, int frame, std::string *t
         *text = item->state ? "on" : "off";
         return true;
     }
-    return item->type == VN_CUSTOM_COLOUR; // a colour is written by its parts
+    return item->type == VN_CUSTOM_COLOUR; // the parts of a colour are written separately
 }
 
 static std::string trimmed(const std::string &text)
@@ -78,7 +78,7 @@ static int typeOf(const __VN_UDF *instance, const custom_value_struct *item, int
                                   component ? component : &unused, nullptr);
 }
 
-// The same here and where the picture is defined.
+// The name of a picture in the scene text, both where it is defined and where it is used.
 static std::string pictureName(const __VN_UDF *instance, const std::string &symbol)
 {
     char number[16];
@@ -112,7 +112,7 @@ class ParameterList
     bool written = false, afterComment = false;
 };
 
-// The parts of a vector or colour are items that follow each other, "axis.x", "axis.y" ..., in any order.
+// The parts of a vector or colour are consecutive items, "axis.x", "axis.y" ..., in any order.
 static std::string gatherParts(const __VN_UDF *instance, const custom_value_struct **item, int type,
                                int frame)
 {
@@ -160,7 +160,7 @@ static void trace(const char *kind)
     vn_cusTrace("\t... %s ... Done.\n", kind);
 }
 
-// One parameter; items that belong to it are passed over.
+// Writes one parameter, and skips further items that belong to it.
 static void writeItem(ParameterList &list, VN_ElemDict *dict, __VN_UDF *instance,
                       const custom_value_struct **item, int frame)
 {
@@ -221,7 +221,7 @@ static void writeItem(ParameterList &list, VN_ElemDict *dict, __VN_UDF *instance
         list.add(array);
         return trace(models ? "Model array" : "Light array");
     }
-    case VN_SHTOKEN_ABSSTR_BEGIN: // statements of the shader's author, who writes this text on purpose
+    case VN_SHTOKEN_ABSSTR_BEGIN: // statements that the shader's author writes, so they aren't quoted
         list.add("\t" + value + "\n");
         return trace("Variable");
     }
@@ -295,7 +295,7 @@ int VN_udfGetOutputBufferFlags(__VN_UDF *instance)
     return isOutput ? instance->shader->outputFlags : 0;
 }
 
-// What the shaders need as a whole
+// Statements for all shaders in use
 
 int VN_udfGenerateCodes()
 {

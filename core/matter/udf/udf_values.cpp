@@ -1,4 +1,4 @@
-// The parameters of a shader instance: as text or as lists, and in the dialog of their shader.
+// The parameters of a shader instance: as text, as lists, and in the dialog of the shader.
 
 #include "core/matter/udf.h"
 
@@ -12,8 +12,8 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 
-// A shader has one dialog for all its instances. For a while it gets the values of this one; afterwards the
-// instance has them back, as the dialog left them.
+// A shader has one dialog for all its instances. This lends the values of an instance to the dialog, and afterwards
+// gives them back with the user's changes.
 class LentValues
 {
   public:
@@ -72,7 +72,7 @@ int vn_udfValuesToText(__VN_UDF *instance)
     return instance->valuesText != nullptr;
 }
 
-// The shader's dialog when the instance has parameters to show there, or null.
+// The shader's dialog if the instance has parameters to show in it, else null.
 static VN_CustomDialog *dialogOf(__VN_UDF *instance)
 {
     if (!instance || instance->internal || !instance->shader)
