@@ -7,7 +7,7 @@
 #include "core/matter/render/messages.h"
 #include "core/system/chunk.h"
 
-// An array that lives until the frame's memory is dropped. Never null: without memory the render is given up
+// Allocates an array that lives until the frame's memory is freed. Never null: without memory the render ends
 template <class Item>
 Item *vn_fromArena(int64_t count)
 {
@@ -17,7 +17,7 @@ Item *vn_fromArena(int64_t count)
     return static_cast<Item *>(items);
 }
 
-// The same, zeroed
+// The same, but filled with zeros
 template <class Item>
 Item *vn_clearFromArena(int64_t count)
 {

@@ -4,4 +4,4 @@
 
 struct __VN_Model;
 
-VN_Bound vn_renderBox(const __VN_Model *model); // of its render vertices, in its own space
+VN_Bound vn_renderBox(const __VN_Model *model); // the bounding box of its render vertices, in the model's own space

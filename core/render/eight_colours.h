@@ -10,7 +10,7 @@ struct vn_Colours {
     VN_Floats r, g, b, a, z, o;
 };
 
-// The first `count`, each to where placeOf(i) says
+// Stores the first `count` samples, sample i at placeOf(i)
 template <class PlaceOf>
 VN_LANES_INLINE void vn_storeColours(const vn_Colours &colours, int count, const PlaceOf &placeOf)
 {
@@ -18,7 +18,7 @@ VN_LANES_INLINE void vn_storeColours(const vn_Colours &colours, int count, const
     using Two = float __attribute__((vector_size(8)));
     VN_Floats lanes[8] = {colours.r, colours.g, colours.b, colours.a, colours.z, colours.o};
     vn_turnOver(lanes);
-#pragma GCC unroll 8 // else they lie in memory
+#pragma GCC unroll 8 // else they are stored in memory
     for (int i = 0; i < 8; ++i)
         if (i < count) {
             VN_RGBAZO *place = placeOf(i);

@@ -6,58 +6,59 @@ struct VN_Jitter;
 struct VN_Pspoint;
 struct VN_Vector;
 
-// The steps that prepare a frame of the built-in renderer, in the order in which they are taken. All write the frame's state,
-// VN_database (framestate.h).
+// The steps that prepare a frame for the built-in renderer, in the order in which they run. All of them write into the
+// frame's state, VN_database (framestate.h).
 
 // ---- Once for each render
 
-int VN_initialize(VN_ElemDict *dict); // all of them; always 1
+int VN_initialize(VN_ElemDict *dict); // all steps of this section; always 1
 void VN_initTxtCnt(VN_ElemDict *dict);
-void VN_propagate(VN_ElemDict *dict); // lends materials and textures down the hierarchy until VN_renExit
+void VN_propagate(VN_ElemDict *dict); // lends materials and textures to descendants, until VN_renExit
 void VN_setUvWrapFlags(VN_ElemDict *dict);
 
-// At the end gives back what was lent, in siblings and children; 1 also frees `renVrt`, `renTri`, `tcoord` that no later frame
-// could keep
+// Takes back what VN_propagate has lent, in a chain of siblings with their descendants. freeCoords 1 also frees the
+// arrays `renVrt`, `renTri` and `tcoord` that no later frame can use
 void VN_renExit(__VN_Model *chain, int freeCoords);
 
 // ---- For each frame
 
-void VN_update(float time); // all of them, at that second
+void VN_update(float time); // all steps of this section, for a time in seconds
 void vn_evaluateScene(float time);
-void vn_prepareFrame(); // all but that: of the scene as it stands
-void vn_initFade();  // the background, and what distant samples fade into
+void vn_prepareFrame(); // all steps but vn_evaluateScene, for the scene as it is
+void vn_initFade();  // the background, and the colour into which distant samples fade
 void vn_initDof();   // after vn_initFade, before VN_camera
-void VN_camera();    // matrices of the render camera; vn_fatal when it points nowhere
-void VN_materials(); // render fields of all materials
+void VN_camera();    // matrices of the render camera; vn_fatal if it has no direction
+void VN_materials(); // the fields of all materials that the renderer computes
 void VN_processMaterials(VN_ElemDict *render);        // the same for a render dictionary
 void VN_processTextures(VN_ElemDict *dict, int load); // texture windows; load 1 also reads the pictures
-// table of count entries in the frame's arena, from `amount`
+// Makes a table with that many entries from `amount`, in the frame's arena
 void vn_initJitter(int count, VN_Jitter *jitter);
-void vn_lights(); // render fields and depth maps of the lights; renders, so it saves VN_database
+void vn_lights(); // render fields and shadow maps of the lights; maps are renders, so VN_database is saved and restored
 
-// transformations of expanded instances, before the next
+// Updates the transformations of expanded instances; call it before vn_traverse
 void vn_traverseExpandedInstance(__VN_Model *root);
 
-// geometry of root, its siblings and descendants into triangles, links, spans
+// Turns the geometry of root, its siblings and descendants into triangles, and files them for samples and rays
 void vn_traverse(__VN_Model *root);
 
-// after it. With depth of field the blur spreads what is visible by dofRadius to all sides
+// Computes the visible part of the picture; call it after vn_traverse. Depth of field widens it by dofRadius on all
+// sides
 void vn_setBounds();
-void vn_setWholeBounds(); // of all that is rendered, whether it shows anything or not
+void vn_setWholeBounds(); // the whole rendered part, even where it shows nothing
 
-// ---- Between the spaces of a frame
+// ---- Conversions between the coordinate systems of a frame
 
-// Points from the scene into camera space, through viewMatrix, or from a model while it is converted. The result may
-// take the place of the argument
+// Converts a point by viewMatrix into camera space: from the scene, or from a model while it is converted. `in` and
+// `out` may be the same
 void VN_rawToWorld(const VN_Vector *in, VN_Vector *out);
-void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out); // normals, through normalMatrix; not unit
-void vn_worldToRaw(const VN_Vector *in, VN_Vector *out);     // directions, back into the scene
+void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out); // converts a normal by normalMatrix; the result has no unit length
+void vn_worldToRaw(const VN_Vector *in, VN_Vector *out);     // converts a direction from camera space back into the scene
 
-// camera space to column and row of a sample; 0 0 nearer than the near plane
+// Converts a point from camera space into column and row of a sample; 0 0 if it is in front of the near plane
 void VN_worldToPrsp1(const VN_Vector *point, VN_Pspoint *out);
-void VN_worldToPrsp2(const VN_Vector *point, VN_Pspoint *out); // without that test
+void VN_worldToPrsp2(const VN_Vector *point, VN_Pspoint *out); // without the test for the near plane
 
-// Camera space into a light's: depth from one of its matrices, column and row of its shadow map from the other. out must
-// be another vector
+// Converts a point from camera space into a light's: z is the depth by one matrix of the light, x and y are column and
+// row of its shadow map by the other. `out` must be another vector
 void vn_cameraToLight(const VN_Vector *point, const float depth[4][4], const float projection[4][4],
                       VN_Vector *out);

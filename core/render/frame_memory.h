@@ -3,7 +3,7 @@
 #include "core/matter/render/framestate.h"
 #include "core/system/chunk.h"
 
-// Gives back what a frame, or a moment of it, took from the arena.
+// Frees the arena's memory that a frame, or one moment of it, has allocated.
 class vn_FrameMemory
 {
   public:

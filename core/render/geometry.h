@@ -6,10 +6,11 @@
 struct __VN_Model;
 struct tn;
 
-// From models to what samples and rays meet, in camera space. vn_traverse (frame.h) does all of it for a hierarchy.
+// Converts models into triangles in camera space, for samples and rays. vn_traverse (frame.h) does all steps for a
+// hierarchy.
 
-// While it lives vn_traverse cuts each model into triangles once only: the scene stands still, and shadow maps look at it
-// before the camera does
+// While an object of this type lives, vn_traverse makes the triangles of each model only once: the scene doesn't change
+// between the renders of shadow maps and that of the picture
 struct vn_CollectOnce {
     vn_CollectOnce();
     ~vn_CollectOnce();
@@ -17,14 +18,14 @@ struct vn_CollectOnce {
     vn_CollectOnce &operator=(const vn_CollectOnce &) = delete;
 };
 
-// Its two halves: all models that show triangles, with their render arrays; and from there to the samples
+// The first half of vn_traverse: makes the render arrays of all models, and returns those with visible triangles
 std::vector<__VN_Model *> vn_gatherModels(__VN_Model *root);
-// Vertices go into camera space and onto the picture, triangles are filed by scanline and for traced rays until the frame's memory
-// is dropped. What crosses the near or far plane is cut
+// The second half: converts vertices into camera space and picture coordinates, and files triangles by scanline and for
+// traced rays, until the frame's memory is freed. Triangles that cross the near or far plane are cut
 void vn_fileModels(std::span<__VN_Model *const> models);
 
-// The model of the scene that an expanded instance, or a part of one, stands for; others are their own
+// Returns the model of the scene for an expanded instance or a part of it; any other model is returned itself
 __VN_Model *vn_sceneModel(__VN_Model *model);
 
-// The plane of a triangle, and which of the flags that follow from it hold
+// Computes the plane of a triangle, and the flags that depend on it
 void vn_trianglePlane(tn *triangle);

@@ -6,7 +6,7 @@
 
 struct vn_StillPicture;
 
-// What a frame leaves for the next one of its scene, besides the triangles of its models. It goes with the scene
+// Data that a frame keeps for the next one of its scene, besides the triangles of its models. Freed with the scene
 struct vn_KeptFrame {
     vn_KeptBoxTree boxes;
     std::unique_ptr<vn_StillPicture> picture; // still_picture.cpp

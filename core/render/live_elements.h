@@ -3,7 +3,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 
-// Calls apply(element, object) for the live elements of a kind that have an object
+// Calls apply(element, object) for each live element of a kind that has an object
 template <class Object, class Apply>
 void vn_forLiveElements(VN_ElemDict *dict, VN_ChapKind kind, Apply apply)
 {

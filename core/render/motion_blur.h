@@ -4,11 +4,11 @@
 
 class vn_Exposure;
 
-// Pictures of what moves while the shutter is open, be it the camera.
+// Motion blur, for models as well as for the camera.
 
-// Whether the render under way may have such pictures
+// Whether the current render may have motion blur
 bool vn_isShutterOpen();
 
-// Before VN_update: what changes in a picture whose shutter opens at `time`, in seconds, and stays open. Null when nothing moves
-// far enough
+// Samples what moves in a picture while its shutter is open, from `time` in seconds on; call it before VN_update. Null
+// if nothing moves far enough
 std::unique_ptr<vn_Exposure> vn_exposePicture(float time);

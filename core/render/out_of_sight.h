@@ -8,18 +8,19 @@
 
 struct __VN_Model;
 
-// Patches and NURBS surfaces are many times smaller than their triangles. So those that lie beside the picture have none, as
-// long as no rays are traced: shadows and reflections may come from anywhere.
+// Patches and NURBS surfaces take much less memory than their triangles. So surfaces outside the picture aren't
+// triangulated, unless rays are traced: these may need surfaces anywhere for shadows and reflections.
 class vn_OutOfSight
 {
   public:
-    // One look at all models, by the camera or by a light with a shadow map, begins. What it doesn't ask for is forgotten
+    // Call it before the models are gathered for a camera, or for a light with a shadow map. Surfaces that aren't asked
+    // for until the next call are forgotten
     void begin();
 
-    // Whether a surface that was made into triangles before lies beside the picture
+    // Whether a surface lies outside the picture; false if it has never been triangulated
     bool has(const __VN_Model *model);
 
-    // The same of one that has just been made into triangles
+    // The same for a surface that has just been triangulated
     bool hasMade(const __VN_Model *model);
 
   private:

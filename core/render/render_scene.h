@@ -8,15 +8,15 @@ struct __VN_Model;
 struct light;
 
 int vn_isShown(const __VN_GrafNode *node); // 1 unless the user has hidden it
-int vn_isIcon(const __VN_Model *model);    // 1: such a one, while they aren't shown
+int vn_isIcon(const __VN_Model *model);    // 1 for the models of icons, unless icons are shown
 
-// What a render takes from the current scene's list: its lights as a chain, and its models under wrappers, models of
-// type -1 without geometry. Each hierarchy has one, and each instance one of role VN_ALGO_INSTANCE, which holds the
-// expansion that is rendered in its place. The wrappers go with this record, the expansions with VN_renExit
+// The lights and models of the current scene that a render uses. The lights form a chain. The models hang under
+// wrappers, which are models of type -1 without geometry: one for each hierarchy, and one of role VN_ALGO_INSTANCE for
+// each instance, with the expansion that is rendered instead. This record frees the wrappers, VN_renExit the expansions
 class vn_RenderScene
 {
   public:
-    // shows: whether a node of a model is to be rendered; it goes into the models' `shown`
+    // shows: returns whether the node of a model is rendered; the result is stored in the model's `shown`
     explicit vn_RenderScene(int (*shows)(const __VN_GrafNode *node));
     ~vn_RenderScene();
     vn_RenderScene(const vn_RenderScene &) = delete;
@@ -25,7 +25,7 @@ class vn_RenderScene
     light *lights = nullptr;
     __VN_Model *models = nullptr;
     int nbShown = 0;
-    const int64_t refusals = vn_memoryRefusals(); // when it was begun: one more, and something is missing
+    const int64_t refusals = vn_memoryRefusals(); // at the beginning; if the number has grown, some data are missing
 
   private:
     const vn_DopeZoneAside wholeSceneMoves;

@@ -1,14 +1,16 @@
 #pragma once
 
-// Who starts a render. The settings, frames among them, are those of VN_defaultControl. 0: some frames are missing, which was
-// told
+// Functions that start a render, with the settings and frames of VN_defaultControl. 0: some frames are missing, and the
+// user was told
 
 int VN_sequenceRender(); // with the built-in renderer
 int VN_sequenceRenderMental(
-    int batch); // with the external tracer, or into its scene file; batch 1: no view, no window
+    int batch); // with the external tracer, or into its scene file; batch 1: without view and window
 
-// One frame with the tracer: 1 all shown models, 0 and 2 the selected ones. Editors fill VN_prevStruct first
+// Renders one frame with the external tracer. mode 1: all visible models, 0 and 2: the selected ones. Editors fill in
+// VN_prevStruct before
 void VN_mentalPreview(int mode);
 
-// Into files, as the render type says, and shows nothing meanwhile. 0 done; an error for types that need the screen
-int VN_callRender(); // for effects: no program here calls it
+// Renders into files, as the render type says, and shows nothing meanwhile. 0: done; types that need a screen give an
+// error
+int VN_callRender(); // for effects: no program of this project calls it

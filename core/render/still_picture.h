@@ -5,14 +5,14 @@
 
 struct __VN_Model;
 
-// Frames that follow one another. While the camera and the lights stay as they are, only those pixels are sampled that can
-// look different from the last frame: where models that have moved or changed are or were, and where their shadows fall.
-// The others are kept, to the last bit.
+// Reuses pixels of the last frame. While camera and lights don't change, only those pixels are sampled that may look
+// different: where models that have moved or changed are or were, and where their shadows fall. The other pixels keep
+// their exact values.
 //
-// What a pixel depends on is compared whole, texels included: whatever differs there, if only by its address, has its
-// pixels sampled.
+// Everything that a pixel depends on is compared, including texels. If anything differs, even only by its address, its
+// pixels are sampled.
 
-// While none lives, all of each frame is sampled
+// While no object of this class lives, frames are sampled completely
 class vn_KeepStillPixels
 {
   public:
@@ -22,29 +22,31 @@ class vn_KeepStillPixels
     vn_KeepStillPixels &operator=(const vn_KeepStillPixels &) = delete;
 };
 
-// Of a frame that has its camera, lights and materials, all models with their render arrays. True: nothing has changed, and
-// none of it needs to be placed and filed
+// Compares a frame that has its camera, lights and materials with the last one; `models` are all its models with their
+// render arrays. Returns true if nothing has changed, so that the models needn't be filed
 bool vn_isAsInLastFrame(std::span<__VN_Model *const> models);
 
-// Of all that gives a frame its colours but its lights: changes with materials, textures, fog and fading, and as models appear
+// A hash of all that affects a frame's colours except its lights: it changes with materials, textures, fog and fading,
+// and when models appear
 uint64_t vn_stateOfColours();
 
-// Of all that evaluating a scene may change of its picture, before a frame is made of it. 0: can't tell
+// A hash of all in a scene that its evaluation can change and that affects the picture, before a frame is made. 0:
+// unknown
 uint64_t vn_stateOfScene();
 
-// From a frame that is ready to be sampled: its columns and lines shrink to what may have changed
+// Restricts the columns and lines of a frame that is ready for sampling to the part that may have changed
 void vn_leaveOutStillPixels();
 
-// All columns of a line of the picture, as bytes
+// A whole line of the picture, as bytes
 struct vn_PictureLine {
     uint8_t *colours[4]; // red, green, blue, alpha
-    float *depths;       // null: nobody asks for them
+    float *depths;       // null: depths aren't needed
 };
 vn_PictureLine vn_pictureLine(int line);
 
-// To be called once for each line of a frame, before new samples go over it: it has what the last frame had there, or
-// background. On any thread
+// Call it once for each line of a frame, before new samples are written. The line has the pixels of the last frame, or
+// the background. Any thread may call it
 vn_PictureLine vn_beginLine(int line);
 
-// For VN_CHECK: what has just been sampled, from a column on, is what would have been kept
+// For VN_CHECK: whether new samples, beginning at a column, are equal to the pixels that would have been kept
 bool vn_isAsKept(int line, int first, const vn_PictureLine &sampled, int count);

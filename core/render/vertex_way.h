@@ -4,11 +4,11 @@
 
 struct VN_RVertex;
 
-// The way of render vertices from their model's own space into that of the camera, and onto the picture
+// Matrices that take render vertices from their model's own space into camera space; projection follows
 
 struct vn_VertexWay {
     float points[4][4], normals[4][4];
-    bool isSolid; // else the model is pressed flat, and its normals have no way
+    bool isSolid; // false: the model is flattened, and its normals can't be converted
 };
 
 void vn_placeVertices(VN_RVertex *vertices, int64_t count, const vn_VertexWay &way);
