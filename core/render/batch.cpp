@@ -1,4 +1,5 @@
-// No program here calls this: it is for effects. Renders begin in sequence.cpp, tracer_sequence.cpp and hiddenline.cpp.
+// For effects: no program of this project calls it. Other renders begin in sequence.cpp, tracer_sequence.cpp and
+// hiddenline.cpp.
 
 #include <stdio.h>
 

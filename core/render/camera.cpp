@@ -1,4 +1,4 @@
-// The render camera: where eye rays go, and how points come into camera space and on to the picture.
+// The render camera: directions of eye rays, and the projection of points into camera space and onto the picture.
 
 #include <math.h>
 #include <stdio.h>
@@ -17,7 +17,7 @@
 
 namespace
 {
-// What the camera sees at distance 1
+// The projection plane at distance 1
 struct Window {
     float halfWidth, halfHeight, x, y;
 };
@@ -35,7 +35,7 @@ static Window windowOf(const VN_Camera &camera)
     return {halfHeight * aspect, halfHeight, 0, 0};
 }
 
-// The lines of a field lie a quarter of a sample above or below those of the frame that both make up.
+// The lines of a field lie a quarter of a sample above or below those of the whole frame.
 static float fieldShift()
 {
     if (!VN_ren.onfields)
@@ -91,7 +91,7 @@ static void setProjection(const Window &window, float columns, float rows)
     VN_mmul(projection, viewport, VN_database.projMatrix);
 }
 
-// Before what the view does so far.
+// The transformation is applied before those that the view matrix has already.
 static void applyFirst(const float (&transformation)[4][4])
 {
     VN_mmul(transformation, VN_database.viewMatrix, VN_database.viewMatrix);
@@ -118,7 +118,7 @@ static void translate(const VN_Vector &by)
     applyFirst({{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {by.x, by.y, by.z, 1}});
 }
 
-// The interest ends on the negative z axis.
+// The view matrix takes the camera's interest to the negative z axis.
 static void setView()
 {
     const VN_Camera &camera = VN_database.camera;
@@ -130,7 +130,7 @@ static void setView()
     vn_ident(VN_database.viewMatrix);
     rotateZ(-camera.rotation.z);
     rotateX(-sight.y / far, across / far);
-    if (across > 0) // else it looks straight up or down
+    if (across > 0) // else the camera looks straight up or down
         rotateY(sight.x / across, -sight.z / across);
     translate(-camera.position);
     VN_invert(VN_database.viewMatrix, VN_database.invView);
@@ -149,7 +149,7 @@ void VN_camera()
     setView();
 }
 
-// ---- Conversions: for every vertex, and for every shadow that is looked up
+// ---- Conversions, for each vertex and each lookup in a shadow map
 
 static void convert(const VN_Vector *in, const float m[4][4], VN_Vector *out, const char *name)
 {

@@ -72,7 +72,7 @@ static void allocateRows()
     VN_stats.fbBytes = VN_ren.dispfb ? 4 * width : 0;
 }
 
-// Each pixel is the mean of the samples around its middle, the nearer the heavier.
+// Each pixel is the mean of the samples around its middle, with larger weights for nearer samples.
 static void setFilter()
 {
     const int sampling = VN_ren.sampling, size = 2 * sampling - 1;
@@ -187,11 +187,11 @@ static void writeEmptyPicture()
     vn_renInterruptPoll();
     VN_sample();
     VN_warning("no visible triangles");
-    if (VN_ren.renmode == 1) // there is nothing to look at
+    if (VN_ren.renmode == 1) // a single frame is shown in a window, so the user is told why it is empty
         snprintf(VN_renMessage, sizeof VN_renMessage, "no visible triangles");
 }
 
-// False when the picture is there already, or another render makes it.
+// Returns false if the picture is complete already, or another render is making it.
 static bool openPicture()
 {
     VN_ren.resume = 0;
@@ -204,12 +204,12 @@ static bool openPicture()
         case vn_Unfinished::GOING_ON:
             if (!vn_gathersPicture())
                 return true;
-            VN_ren.resume = 0; // what is there went through the effects already
+            VN_ren.resume = 0; // the lines in the file have been through the effects already
             return vn_rleInit(0);
         case vn_Unfinished::NOTHING:
             break;
         }
-    const bool isThere = VN_ren.finframe && access(vn_framePath("pic").c_str(), F_OK) == 0; // and doesn't fit
+    const bool isThere = VN_ren.finframe && access(vn_framePath("pic").c_str(), F_OK) == 0; // and can't be resumed
     return vn_rleInit(VN_ren.jump && !isThere);
 }
 
@@ -218,7 +218,7 @@ static void renderPicture(float time, int64_t refusals)
     const vn_KeepStillPixels keeper;
     const std::unique_ptr<vn_Exposure> exposure = vn_isShutterOpen() ? vn_exposePicture(time) : nullptr;
     VN_update(time);
-    if (vn_memoryRefusals() != refusals) // many go on without what they didn't get
+    if (vn_memoryRefusals() != refusals) // many functions go on without memory that they didn't get
         throw std::bad_alloc();
     vn_leaveOutStillPixels();
     if (exposure)
@@ -240,8 +240,8 @@ static void renderPicture(float time, int64_t refusals)
 }
 
 struct Sequence {
-    int64_t refusals;     // of memory, while nothing is missing
-    bool hasIcon = false; // the first picture gets one
+    int64_t refusals;     // number of refused allocations when the render began
+    bool hasIcon = false; // only the first picture gets one
     bool showsLabels = VN_ren.renmode == 2 && VN_ren.dispfb;
     int nbPasses = VN_ren.onfields ? 2 : 1;
 
@@ -275,7 +275,7 @@ struct Sequence {
         runScript(VN_ren.pstscrpt, index, pass);
     }
 
-    // Scripts work on the pictures: without new ones they would meet old ones.
+    // Scripts work on picture files. Without new ones they would find old ones, so they don't run.
     static void runScript(const char *script, int index, int pass)
     {
         if (VN_ren.renmode == 2 && VN_ren.outtofil)
@@ -298,7 +298,7 @@ struct Sequence {
 static void leave(__VN_Model *models)
 {
     try {
-        VN_rleClose(0, 0); // still open: it was given up
+        VN_rleClose(0, 0); // still open only if the render was given up
     } catch (const vn_RenderStopped &) {
     }
     closeTags();
@@ -313,7 +313,7 @@ static void leave(__VN_Model *models)
         vn_forgetInput();
 }
 
-// So that the picture can be looked at
+// Lets the user look at the picture
 static void waitForUser()
 {
     const bool isPreview = VN_ren.renmode == 1, isSeen = VN_ren.dispfb && !VN_ren.outtofil;
@@ -323,7 +323,8 @@ static void waitForUser()
 
 static void showCurrentFrame()
 {
-    // A second field lies half a frame later, and a render that was stopped anywhere while the shutter is open.
+    // The scene may stand at a later time: half a frame later after a second field, or at any moment of an open
+    // shutter.
     const bool staysInFrame = VN_ren.renmode != 2 || (!VN_ren.onfields && !VN_ren.motnblur);
     if (VN_frameCurrent == VN_ren.rcurfrm && staysInFrame)
         return;

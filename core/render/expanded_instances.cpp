@@ -35,7 +35,7 @@ static void followPlace(const __VN_Model *model, __VN_Model *expansion)
     memcpy(expansion->lmat, model->lmat, sizeof expansion->lmat);
 }
 
-// Null: it is no instance
+// Returns null if the model isn't an instance
 static __VN_Model *masterOf(const __VN_Model *model)
 {
     return model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(const_cast<__VN_Model *>(model))
@@ -49,14 +49,14 @@ static void followShape(const __VN_Model *model, __VN_Model *expansion)
     vn_followGeometry(model, expansion);
 }
 
-// The sons of a model and of its expansion in step. What is an instance there has its master's sons here, and then its
-// own. Gives the first son of the expansion that is left.
+// Visits the sons of a model and of its expansion in step. For an instance, the expansion has the sons of its master
+// first, then its own. Returns the first son of the expansion that is left.
 static __VN_Model *followSons(__VN_Model *father, __VN_Model *son, vn_InstanceSight sight)
 {
     if (__VN_Model *master = son ? masterOf(father) : nullptr)
         son = followSons(master, son, {sight.shows(father, father->shown), master->shown ? nullptr : master});
     for (__VN_Model *model = father->son; model && son; model = model->brother) {
-        if (son->elem != model->elem) // it would show itself without end, and was left out
+        if (son->elem != model->elem) // left out of the expansion, since it would contain itself without end
             continue;
         followPlace(model, son);
         son->shown = sight.shows(model, model->shown);
@@ -67,7 +67,7 @@ static __VN_Model *followSons(__VN_Model *father, __VN_Model *son, vn_InstanceSi
     return son;
 }
 
-// With classical scaling sizes and turns don't tell a place, which may be mirrored or sheared
+// With classical scaling, a placement can be mirrored or sheared, which scale and rotation can't express
 static void placeBelow(const __VN_Model *father)
 {
     for (__VN_Model *son = father->son; son; son = son->brother) {

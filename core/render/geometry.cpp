@@ -36,12 +36,12 @@
 #include "core/system/object_pool.h"
 #include "core/system/parallel.h"
 
-// ---- Many models as one row
+// ---- Many models in one row
 
 namespace
 {
-// The vertices or triangles of all models, numbered through. Threads take pieces of the row, whichever models they lie
-// in: neither a large model nor many small ones leave cores without work.
+// Numbers the vertices or triangles of all models consecutively. Threads take pieces of this row, regardless of the
+// models: so neither a large model nor many small ones leave cores without work.
 class Row
 {
   public:
@@ -55,7 +55,8 @@ class Row
     int64_t start(size_t model) const { return starts[model]; }
     int64_t pieceSize() const { return std::clamp<int64_t>(count() / 32, 2048, 16384); }
 
-    // Calls work(model, first, last) for what each model has in that part of the row, counted from its own first
+    // Calls work(model, first, last) for the part of each model in this piece of the row; the numbers count within the
+    // model
     template <class Work>
     void each(int64_t first, int64_t last, Work work) const
     {
@@ -75,7 +76,7 @@ class Row
 
 // ---- Camera space
 
-// A model that is pressed flat has no inverse: each triangle shows its own side.
+// A flattened model has no inverse matrix, so each triangle gets its own normal.
 static void setFlatNormals(__VN_Model *model)
 {
     for (int i = 0; i < model->nbRenTri; ++i) {
@@ -89,7 +90,7 @@ static void setFlatNormals(__VN_Model *model)
     }
 }
 
-// The blur around a surface needs room.
+// Makes room for the blur around a surface.
 static void widen(__VN_Model *model, float width)
 {
     for (int i = 0; i < model->nbRenVrt; ++i) {
@@ -99,8 +100,8 @@ static void widen(__VN_Model *model, float width)
     }
 }
 
-// Normals care for directions only: what fails for being small is as good when it is enlarged. What is pressed flat
-// stays so.
+// Only the direction of normals matters, so a matrix that is singular only because it is small can be enlarged. For a
+// flattened model it returns false.
 static bool invertForNormals(const float matrix[4][4], float inverse[4][4])
 {
     if (VN_invert(matrix, inverse))
@@ -125,7 +126,8 @@ static vn_VertexWay wayOf(const __VN_Model *model)
     vn_VertexWay way;
     const auto &place = (model->latdep ? model->latdep : model)->gmat;
     const auto &view = VN_database.viewMatrix;
-    // Far from the scene's origin, the places of model and eye nearly cancel each other: so nothing is rounded before.
+    // Far from the scene's origin, the placements of model and camera nearly cancel each other, so the product is
+    // computed in double precision.
     for (int i = 0; i < 4; ++i)
         for (int k = 0; k < 4; ++k)
             way.points[i][k] = float(double(place[i][0]) * view[0][k] + double(place[i][1]) * view[1][k] +
@@ -163,10 +165,10 @@ static void transformModels(std::span<__VN_Model *const> models)
     }
 }
 
-// ---- Ranks. By them it goes which model lies on top (one_place.h): nobody changes places because he moves or grows
+// ---- Ranks decide which of two coinciding models is on top (one_place.h). They don't change when models move or grow
 
-// The smallest one at which a curve rests or turns back, without those from which a thing grows in, or at which it vanishes. Where
-// there are such it counts as a little smaller: so a bar that grows in covers its track.
+// The smallest size at which a scaling curve rests or turns back. Sizes near 0, from which a model grows in or at which
+// it vanishes, don't count; but such a model counts as a little smaller, so that a bar that grows in covers its track.
 static float lastingSize(const fcurve &curve)
 {
     const int last = curve.nbKeys - 1;
@@ -186,14 +188,14 @@ static float lastingSize(const fcurve &curve)
     return isGone ? least * 31 / 32 : least;
 }
 
-// To the last digit the same in each frame
+// The scale of a model by its curves: exactly the same in each frame
 static VN_Vector lastingScale(__VN_Model *model)
 {
     VN_Vector scale = {1, 1, 1};
     VN_ElemDict *dict = vn_currentDict();
     for (__VN_Model *node = model->latdep ? model->latdep : model; node; node = node->father) {
         if (node->father && node->father->type == VN_MODELTYPE_WRAPPER)
-            node = vn_sceneModel(node); // what an instance shows hangs where the instance does
+            node = vn_sceneModel(node); // the expansion of an instance is placed where the instance is
         __VN_Elem *elem = dict ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], node->elem) : nullptr;
         fcurve *curves[3] = {};
         if (elem)
@@ -210,7 +212,7 @@ static VN_Vector lastingScale(__VN_Model *model)
 
 static uint16_t sizeOf(const __VN_Model *model, const VN_Vector &scale)
 {
-    const int32_t step = model->nbRenTri / 16384 + 1; // the others will be alike
+    const int32_t step = model->nbRenTri / 16384 + 1; // a sample is enough for large models
     const VN_Vector sides = {scale.y * scale.z, scale.z * scale.x, scale.x * scale.y};
     float surface = 0;
     for (int32_t i = 0; i < model->nbRenTri; i += step) {
@@ -219,11 +221,11 @@ static uint16_t sizeOf(const __VN_Model *model, const VN_Vector &scale)
             surface += length(
                 vn_scaleTimes(cross(b->position - a->position, c->position - a->position), sides));
     }
-    constexpr uint32_t half = 0x8000; // round numbers lie in the middle of a step
+    constexpr uint32_t half = 0x8000; // rounds, so that round numbers aren't at the limit of a step
     return uint16_t((std::bit_cast<uint32_t>(surface * float(step)) + half) >> 16);
 }
 
-// The smaller model has the higher rank, and of instances that are alike the later one
+// A smaller model has a higher rank; of equal instances, the later one
 static std::vector<uint16_t> ranksOf(std::span<__VN_Model *const> models)
 {
     std::vector<VN_Vector> scales;
@@ -235,11 +237,11 @@ static std::vector<uint16_t> ranksOf(std::span<__VN_Model *const> models)
             sizes[i] = sizeOf(models[i], scales[i]);
     });
 
-    std::vector<uint32_t> pile(models.size()); // from below
+    std::vector<uint32_t> pile(models.size()); // from the lowest to the highest
     std::iota(pile.begin(), pile.end(), 0);
     std::ranges::stable_sort(pile, {}, [&](uint32_t i) { return std::pair(-sizes[i], models[i]->elem); });
     std::vector<uint16_t> ranks(models.size());
-    const size_t together = models.size() / 0x10000 + 1; // share a rank
+    const size_t together = models.size() / 0x10000 + 1; // number of models that share a rank
     for (size_t i = 0; i < pile.size(); ++i)
         ranks[pile[i]] = uint16_t(i / together);
     return ranks;
@@ -277,14 +279,14 @@ __VN_Model *vn_sceneModel(__VN_Model *model)
     return other ? other : model;
 }
 
-// What shows through has a back, whichever of material and model makes it transparent.
+// A transparent triangle always shows its back, whether material or model makes it transparent.
 static uint32_t together(uint32_t material, uint32_t model)
 {
     const uint32_t flags = material | model;
     return flags & VN_RENDER_TRANSPARENT ? flags & ~uint32_t{VN_RENDER_ONE_SIDED} : flags;
 }
 
-// What comes of a piece of the triangles
+// Results for a piece of the triangles
 namespace
 {
 struct Crossing {
@@ -293,8 +295,8 @@ struct Crossing {
 };
 
 struct Piece {
-    std::vector<Crossing> crossing; // have to be cut
-    std::vector<size_t> strayed;    // models that have triangles without a place
+    std::vector<Crossing> crossing; // triangles to be cut at the near or far plane
+    std::vector<size_t> strayed;    // models with triangles at undefined positions
     vn_SpanPiece *spans = nullptr;
     vn_Seen seen;
 };
@@ -325,7 +327,7 @@ static void classify(tn *triangle, int32_t standing, size_t model, uint32_t mode
     setPlane(triangle, standing);
 }
 
-// Rays meet all there is, in the picture or not.
+// Traced rays can hit all triangles, also those outside the picture.
 static void addTraced(const __VN_Model *model, bool hasStrays)
 {
     auto *run = vn_fromArena<vn_TriangleRun>(1);
@@ -335,7 +337,8 @@ static void addTraced(const __VN_Model *model, bool hasStrays)
 
 // ---- Filing
 
-// Of triangles that are equally near, the order decides which one is seen: model by model, of each first what was cut.
+// If triangles are equally near, the first one is seen. They are filed model by model, and within a model the cut ones
+// come first.
 static void fileInOrder(std::span<__VN_Model *const> models, const Row &triangles,
                         const std::vector<Piece> &pieces)
 {
@@ -434,12 +437,12 @@ static void collect(__VN_Model *model)
 {
     if (!collected || collected->insert(model).second)
         return VN_collect(model);
-    VN_stats.vertices += model->nbRenVrt; // whoever was first has put them back
+    VN_stats.vertices += model->nbRenVrt; // the arrays are complete since the first call, which has counted them then
     VN_stats.triangles += model->nbRenTri;
     VN_stats.tcoords += model->nbTcoord;
 }
 
-// False: it has no triangles, or nobody needs them here
+// Returns false if the model has no triangles, or none that are needed for this picture or shadow map
 static bool collectSeen(__VN_Model *model)
 {
     if (!outOfSight.has(model)) {
@@ -452,7 +455,7 @@ static bool collectSeen(__VN_Model *model)
             collected->erase(model);
     }
 
-    // The camera looks last.
+    // The picture is rendered after all shadow maps, so unneeded arrays can be freed now.
     if (!VN_database.isForShadowMap && !(collected && collected->contains(model)))
         vn_freeRenderArrays(model);
     return false;
@@ -479,7 +482,7 @@ static void collectNewAhead(std::span<__VN_Model *const> models)
 std::vector<__VN_Model *> vn_gatherModels(__VN_Model *root)
 {
     constexpr size_t together =
-        512; // then somebody may have given up the render, and what lies out of sight goes
+        512; // models between polls for a stop, after which triangles outside the picture are freed
     std::vector<__VN_Model *> surfaces, models;
     listSurfaces(root, &surfaces);
     outOfSight.begin();

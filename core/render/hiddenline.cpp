@@ -24,9 +24,9 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 
-// ---- What is looked at
+// ---- The view
 
-// The highlighted view, else the one that fills the screen, else one in perspective
+// Returns the highlighted view, else the one that fills the screen, else one in perspective
 static __VN_Grafport *chooseView()
 {
     __VN_Grafport *chosen = nullptr;
@@ -51,7 +51,7 @@ static __VN_Grafport *chooseView()
 
 namespace
 {
-// Hidden lines are drawn where a view draws its wire.
+// Switches the view to wireframe while the object lives: hidden lines are drawn there.
 class WireMode
 {
   public:
@@ -81,7 +81,7 @@ static bool isDrawn(const __VN_Model *model)
     return !vn_isIcon(model) && model->role != VN_ALGO_CUS_ICON && model->matteMode != 1;
 }
 
-// False when the user has stopped it
+// Returns false if the user has stopped it
 static bool addModels(vn_LineScene *scene)
 {
     const VN_GrafList *list = vn_currentGrafList();
@@ -98,12 +98,12 @@ static bool addModels(vn_LineScene *scene)
     return true;
 }
 
-// As strokes that go on through the places where lines meet: pictures leave out the last point of each stroke, which would be a gap
-// where lines only end.
+// Joins lines that meet into continuous strokes. Pictures leave out the last point of each stroke, which would be a gap
+// between lines.
 static void writeStrokes(const VN_Vector &half, const std::vector<vn_VisibleLine> &lines)
 {
     const auto placeOf = [&lines](size_t end) { return end % 2 ? lines[end / 2].to : lines[end / 2].from; };
-    std::vector<std::tuple<int, int, size_t>> ends; // by place, to a fraction of a pixel
+    std::vector<std::tuple<int, int, size_t>> ends; // sorted by position, rounded to a fraction of a pixel
     for (size_t end = 0; end < 2 * lines.size(); ++end) {
         const VN_Fcoor2D place = placeOf(end);
         ends.emplace_back(lrintf(place.x * 0x1p14f), lrintf(place.y * 0x1p14f), end);
@@ -111,7 +111,7 @@ static void writeStrokes(const VN_Vector &half, const std::vector<vn_VisibleLine
     std::sort(ends.begin(), ends.end());
 
     constexpr size_t NONE = SIZE_MAX;
-    std::vector<size_t> next(ends.size(), NONE); // end at which the stroke goes on
+    std::vector<size_t> next(ends.size(), NONE); // the end at which the stroke continues
     for (size_t i = 1; i < ends.size(); ++i) {
         const auto &[x, y, end] = ends[i];
         const auto &[otherX, otherY, other] = ends[i - 1];
@@ -133,7 +133,7 @@ static void writeStrokes(const VN_Vector &half, const std::vector<vn_VisibleLine
     for (size_t end = 0; end < next.size(); ++end)
         if (next[end] == NONE)
             writeFrom(end);
-    for (size_t end = 0; end < next.size(); ++end) // closed ones
+    for (size_t end = 0; end < next.size(); ++end) // closed strokes
         writeFrom(end);
 }
 

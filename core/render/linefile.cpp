@@ -90,7 +90,7 @@ class LineWriter
     bool isOpen() const { return stream; }
 
   private:
-    static constexpr int most = 255; // segments of a record
+    static constexpr int most = 255; // segments in a record
 
     static bool isNear(float value, float stored)
     {
@@ -112,10 +112,10 @@ class LineWriter
     }
 
     std::string path;
-    std::unique_ptr<NewFile> target; // none for standard output
+    std::unique_ptr<NewFile> target; // null for standard output
     FILE *stream = nullptr;
-    VN_Fcoor2D points[most + 1] = {}; // of the polyline under way; the last is where the pen stands
-    int count = 0;                    // of its segments
+    VN_Fcoor2D points[most + 1] = {}; // of the current polyline; the last one is the position of the pen
+    int count = 0;                    // number of its segments
 };
 } // namespace
 

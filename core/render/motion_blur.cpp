@@ -1,6 +1,6 @@
-// While the shutter is open the scene moves, and with it the camera. So the samples of a picture are taken at several moments:
-// each moment is a frame of its own, from evaluating the scene to its shadows and mirrors, of which only some samples are
-// looked at. Neighbours belong to different moments, so that each pixel and its surroundings see all of the time.
+// While the shutter is open, the scene and the camera move. So the samples of a picture are taken at several moments.
+// Each moment is a complete frame, with evaluated scene, shadows and mirrors, of which only some samples are computed.
+// Neighbouring samples belong to different moments, so that each pixel with its surroundings covers the whole time.
 
 #include "core/render/motion_blur.h"
 
@@ -45,8 +45,9 @@ bool vn_isShutterOpen()
 
 // ---- The scene while the shutter is open
 
-// When somebody looks for movement, in parts of the shutter's time. Unevenly apart: else what turns or swings may be back each
-// time, and seem to stand still. The first two tell how fast it is; the next frame may be another shot, so none is at the end
+// The times at which the scene is compared to find movement, as parts of the shutter's time. They are unevenly spaced,
+// since models that turn or swing could otherwise be back each time, and seem to stand still. The first two tell how
+// fast they are. None is at the end, since the next frame may belong to another shot
 static constexpr float looks[] = {0, 0.07f, 0.38f, 0.61f, 0.99f};
 
 namespace
@@ -56,7 +57,7 @@ class OpenShutter
   public:
     explicit OpenShutter(float time) : opens(time), framePart(VN_framePart)
     {
-        if (isAdaptive) { // what moves is sampled evenly, and shows no finer steps
+        if (isAdaptive) { // moving parts are sampled evenly, without finer subdivisions
             VN_ren.antalias = VN_ANTIALIAS_FIXED;
             VN_ren.sampling = int16_t(std::clamp<int>(VN_ren.maxlevel, 2, 3));
         }
@@ -72,7 +73,7 @@ class OpenShutter
     OpenShutter(const OpenShutter &) = delete;
     OpenShutter &operator=(const OpenShutter &) = delete;
 
-    // Programs of effects are asked for both ends, and for nothing in between (vn_CusKeptAnswers)
+    // Programs of effects are called for both ends of the shutter's time, and not in between (vn_CusKeptAnswers)
     void askPrograms()
     {
         if (vn_cusAsking() != VN_CUS_ASKS_NOBODY)
@@ -80,11 +81,12 @@ class OpenShutter
                 goTo(part);
     }
 
-    // To evaluate the scene takes far less than to make frames of it. So only the looks from its first change on are worth one,
-    // and that at which it stands now is the first of them. None: it stands still
+    // Evaluating the scene takes far less time than making frames of it. So this finds the first change by evaluation
+    // alone, and returns the times from there on; the time at which the scene is now comes first. Empty if nothing
+    // changes
     std::vector<float> looksAtChange()
     {
-        if (vn_cusHasInstances()) // effects may take long, and the shapes that they make are new ones each time
+        if (vn_cusHasInstances()) // effects may take long, and make new shapes each time
             return {std::begin(looks), std::end(looks)};
         uint64_t before = 0;
         for (const float *look = std::begin(looks); look != std::end(looks); ++look) {
@@ -100,7 +102,7 @@ class OpenShutter
         return {};
     }
 
-    // Makes a frame of it: 0 when the shutter opens, 1 when it closes
+    // Prepares a frame: part 0 is when the shutter opens, 1 when it closes
     void standAt(float part, const vn_Moment &moment)
     {
         VN_database.moment = moment;
@@ -108,19 +110,19 @@ class OpenShutter
         VN_database.moment.divided = isAdaptive ? VN_ren.sampling : 1;
         goTo(part);
         vn_prepareFrame();
-        if (vn_memoryRefusals() != refusals) // something isn't as it should be
+        if (vn_memoryRefusals() != refusals) // some data are missing
             throw std::bad_alloc();
     }
 
   private:
-    // Effects may take long, or count how often they are called: where the scene stands already, nobody is asked
+    // Evaluates the scene at a time, unless it is there already: effects may take long, or count their calls
     void goTo(float part)
     {
         if (part == standsAt)
             return;
         standsAt = part;
         const float framesLater = VN_ren.wshtspd * part;
-        VN_framePart = framePart + framesLater; // formulas see the time as the frame, too
+        VN_framePart = framePart + framesLater; // formulas also read the time as a frame
         vn_evaluateScene(opens + framesLater / VN_frameRate);
     }
 
@@ -133,9 +135,9 @@ class OpenShutter
 };
 } // namespace
 
-// ---- How far things get
+// ---- How far things move
 
-// On the picture; what moves less leaves no streak that could be told from a sharp edge
+// The shortest distance on the picture that counts: a shorter streak looks like a sharp edge
 static float leastStreak()
 {
     return VN_ren.rwminmov / 5;
@@ -152,7 +154,7 @@ class Movement
         const int step = apart * VN_ren.sampling;
         for (const float look : looks) {
             const vn_FrameMemory memory;
-            shutter.standAt(look, {1, 1 << 20, step, step / 2, step / 2}); // hardly any progress
+            shutter.standAt(look, {1, 1 << 20, step, step / 2, step / 2}); // this moment is hardly any progress
             sinceLast = fabsf(look - std::exchange(last, look));
             effort = 0;
             areMapsRemade = false;
@@ -162,27 +164,27 @@ class Movement
             lookAt(VN_database.root);
             lookAtLights();
             lookAtColours();
-            // A shadow may be seen, or a mirror shows it. These few samples meet the edges of slow models in some frames only: so
-            // such models always count, or they would be sharp in one frame and blurred in the next.
+            // A shadow or a reflection may have moved. These few samples hit the edges of slow models only in some
+            // frames, so such models always count. Else they would be sharp in one frame and blurred in the next.
             if (exposure.findMovement() || largest > leastSeen)
                 largest = std::max(largest, std::min(largestUnseen, anything()));
         }
     }
 
-    float largest = 0;    // on the picture, in pixels
+    float largest = 0;    // largest movement on the picture, in pixels
     bool isOfAll = false; // the camera moves
-    int64_t effort = 0;   // what a moment takes before it is sampled, in triangles that keep their shape
+    int64_t effort = 0;   // cost of preparing a moment, in triangles that keep their shape
 
   private:
-    using Places = std::vector<VN_Vector>; // column, row and depth
+    using Places = std::vector<VN_Vector>; // column, row and depth of points
     struct Seen {
-        int parts = 1; // of each side of its triangles
+        int parts = 1; // subdivisions of each side of its triangles
         Places places;
         uint64_t state = 0, shape = 0, joints = 0;
     };
 
-    static constexpr int apart = 4;          // pixels from sample to sample
-    static constexpr float leastSeen = 0.1f; // of a movement on the picture, in pixels
+    static constexpr int apart = 4;          // pixels from one sample to the next
+    static constexpr float leastSeen = 0.1f; // the smallest movement on the picture that counts, in pixels
 
     void lookAt(__VN_Model *root)
     {
@@ -205,7 +207,7 @@ class Movement
         areMapsRemade |= state != stateBefore;
         if (isNew)
             parts = partsOf(model);
-        else if (state != stateBefore) // what a mirror shows gets farther than the mirror
+        else if (state != stateBefore) // a reflection moves farther than the mirror
             largestUnseen = std::max(largestUnseen, mirroringOf(model) * anything());
         const uint64_t jointsNow = isRemade ? jointsOf(model) : joints;
         const bool isCutAnew = std::exchange(joints, jointsNow) != jointsNow;
@@ -216,7 +218,7 @@ class Movement
             const float way = isCutAnew ? unknown() : wayOf(before, now, state != stateBefore);
             model.blurMove = std::max(model.blurMove, way);
             largest = std::max(largest, model.blurMove);
-            if (model.blurMove > leastSeen) // it may have been farther than at both looks
+            if (model.blurMove > leastSeen) // it may have moved farther between these two times
                 setMovement(before, now, (model.blurMove - way) * sinceLast / 2 / apart);
         }
         model.blurred = model.blurMove > leastStreak();
@@ -234,7 +236,7 @@ class Movement
         return most;
     }
 
-    // Of its shape and its place in the scene, wherever the camera is
+    // A hash of the model's shape and placement, which doesn't depend on the camera
     static uint64_t stateOf(const __VN_Model &model)
     {
         vn_Digest digest;
@@ -243,7 +245,8 @@ class Movement
         return digest.value();
     }
 
-    // Which of its points the triangles join. Otherwise joined, they are others, however many there are
+    // A hash of the vertices that triangles connect. If it changes, the vertices aren't the same ones, even if their
+    // number is
     static uint64_t jointsOf(const __VN_Model &model)
     {
         uint64_t sum = 0;
@@ -269,7 +272,7 @@ class Movement
         }
         const auto isSame = [](const VN_Vector &a, const VN_Vector &b) { return length(a - b) == 0; };
         if (!lights.empty() && !std::equal(now.begin(), now.end(), lights.begin(), lights.end(), isSame)) {
-            largestUnseen = std::max(largestUnseen, anything()); // so do shadows
+            largestUnseen = std::max(largestUnseen, anything()); // so the shadows move, too
             areMapsRemade = true;
         }
         effort += areMapsRemade ? maps : 0;
@@ -287,7 +290,8 @@ class Movement
         view = std::move(now);
     }
 
-    // These few samples don't show a blur that is narrower than the gaps between them.
+    // A blur that is narrower than the gaps between these few samples doesn't show in them, so its change is compared
+    // here.
     void lookAtFocus()
     {
         const VN_FrameState &frame = VN_database;
@@ -308,24 +312,26 @@ class Movement
         colours = now;
     }
 
-    // Of surfaces that are cut anew each time, of light and colours: at most across the picture
+    // Assumed movement for surfaces with new triangles each time, for light and colours: at most the width of the
+    // picture
     static float unknown() { return std::min(2 * VN_ren.rwminmov, float(VN_ren.xres)); }
     static float anything() { return std::min(10 * VN_ren.rwminmov, float(VN_ren.xres)); }
 
-    // What is large on the picture may have its corners far outside, and is looked at between them, too.
+    // The corners of a large model may be far outside the picture, so its triangles are subdivided and compared inside,
+    // too.
     static int partsOf(const __VN_Model &model)
     {
         const int most = int(sqrtf(4096.0f / float(model.nbRenTri)));
         if (most < 2)
             return 1;
-        constexpr float size = 8; // of a part, in samples
+        constexpr float size = 8; // of a subdivision, in samples
         VN_Vector low = {INFINITY, INFINITY, INFINITY}, high = -1 * low;
         for (const VN_RVertex *vertex = model.renVrt; vertex < model.renVrt + model.nbRenVrt; ++vertex) {
             const VN_Vector at = {vertex->screen.x, vertex->screen.y, vertex->camPosition.z};
             low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
             high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
         }
-        if (!isBefore(high)) // all of it is behind the camera, or it reaches there
+        if (!isBefore(high)) // the model is behind the camera, or reaches there
             return isBefore(low) ? most : 1;
         return int(std::clamp(std::max(high.x - low.x, high.y - low.y) / size, 1.0f, float(most)));
     }
@@ -359,7 +365,7 @@ class Movement
 
     static bool isBefore(const VN_Vector &at) { return at.z <= VN_database.nearZ; }
 
-    // On its way through the whole picture, whatever part of it is rendered
+    // Whether a movement crosses the picture, even if only a part of the picture is rendered
     static bool isSeen(const VN_Vector &from, const VN_Vector &to)
     {
         const VN_FrameState &frame = VN_database;
@@ -368,7 +374,7 @@ class Movement
                std::max(from.y, to.y) >= 0 && std::min(from.y, to.y) <= float(frame.yMax) / apart + borders;
     }
 
-    // As far as they would get at this speed while the shutter is open
+    // The distance that points move at this speed while the shutter is open
     float wayOf(const Places &before, const Places &now, bool movesItself)
     {
         if (before.size() != now.size())
@@ -386,7 +392,7 @@ class Movement
         return way;
     }
 
-    // around: how far beyond these places
+    // Marks the area between and around these positions as moving. around: margin in samples
     void setMovement(const Places &before, const Places &now, float around)
     {
         const VN_FrameState &frame = VN_database;
@@ -394,70 +400,72 @@ class Movement
         float box[] = {limits[1], limits[0], limits[3], limits[2]};
         for (const Places *places : {&before, &now})
             for (const VN_Vector &at : *places)
-                for (int i = 0; i < 4; i += 2) { // what lies behind the camera may reach anywhere
+                for (int i = 0; i < 4; i += 2) { // points behind the camera may project anywhere
                     const float place = i == 0 ? at.x : at.y;
                     box[i] = std::min(box[i], isBefore(at) ? std::max(place, limits[i]) : limits[i]);
                     box[i + 1] =
                         std::max(box[i + 1], isBefore(at) ? std::min(place, limits[i + 1]) : limits[i + 1]);
                 }
-        const float below = around + float(2 * frame.margin()); // places lie a margin farther than samples
+        const float below = around + float(2 * frame.margin()); // positions include a margin that samples don't have
         if (box[0] <= box[1] && box[2] <= box[3])
             exposure.setMovement(std::max(box[0] - below, limits[0]), std::min(box[1] + around, limits[1]),
                                  std::max(box[2] - below, limits[2]), std::min(box[3] + around, limits[3]));
     }
 
     vn_Exposure &exposure;
-    float largestUnseen = 0; // since the last look: of what isn't on the picture itself
+    float largestUnseen = 0; // since the last time: largest movement that isn't on the picture itself
     std::unordered_map<const __VN_Model *, Seen> seen;
     Places lights;
     std::vector<float> view;
-    bool hasViewMoved = false; // since the last look, as areMapsRemade
+    bool hasViewMoved = false; // since the last time, like areMapsRemade
     std::optional<std::array<float, 4>> focus;
     uint64_t colours = 0;
     bool areMapsRemade = false;
-    float last = 0, sinceLast = 0; // of the shutter's time
+    float last = 0, sinceLast = 0; // as parts of the shutter's time
 };
 } // namespace
 
-// ---- Which samples are taken when
+// ---- The moment of each sample
 
 namespace
 {
-// How many rounds there are, in each of which each sample is taken once: at first everywhere, then where the picture varies. At
-// each moment, one pixel of `apart` both ways has one.
+// The number of rounds; in each round, each sample is taken once: in the first ones everywhere, later only where the
+// picture varies. At each moment, one of `apart` x `apart` pixels gets a sample.
 struct Plan {
     int first, more, apart = 1;
-    float way; // between two of the first moments, in pixels
+    float way; // movement between two of the first moments, in pixels
 
     explicit Plan(const Movement &movement)
     {
-        // For each pixel as many samples as leave little grain; the user may want it finer or coarser
+        // Enough samples for each pixel to leave little grain; the user may choose more or fewer
         const float least = VN_ren.rwminmov;
         const int enough = std::clamp(int(80 / least), 8, 64);
         const int sampling = VN_ren.sampling, each = sampling * sampling;
         int rounds = (enough + each - 1) / each;
 
-        // To make slow moments ready may take about as long as to sample them, and no longer. Fast ones need their number
+        // Preparing moments for slow movement may take about as long as sampling them, but not longer. Fast movement
+        // needs all its moments
         const int64_t nbSamples = int64_t{VN_ren.xres} * VN_ren.yres * each;
         const bool isDear = rounds * each * movement.effort > std::max(nbSamples, int64_t{1'000'000}) ||
                             vn_cusAsking() == VN_CUS_ASKS_ALWAYS;
         const bool isFast = 5 * movement.largest / least > float(enough);
         if (isDear && !isFast)
             rounds = (rounds + 1) / 2;
-        // Out of focus, each pixel shows its neighbours at moments of its own: with few of them, slow edges would fray
+        // Out of focus, each pixel shows neighbours at moments of their own: with few samples, slow edges would look
+        // frayed
         if (isFast && !isDear && VN_database.camera.dofType != VN_DOF_NONE)
             rounds *= 2;
 
-        // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies
+        // For fast movement, neighbouring pixels use different moments, so that thin objects don't leave rows of copies
         if (isFast && vn_cusAsking() != VN_CUS_ASKS_ALWAYS)
             apart = 2;
 
-        // What turns several times shows spokes, unless its moments lie close together
+        // An object that turns several times shows spokes, unless its moments are close together
         const float widest = least * std::max(0.002f * float(VN_ren.xres), 1.0f);
         const float step = movement.largest / float(rounds * each * apart * apart);
         if (!movement.isOfAll && !isDear)
             rounds *= int(std::clamp(ceilf(step / widest), 1.0f, 3.0f));
-        if (isFast && sampling == 1) // a pixel has but one sample, which leaves no spokes either (expose)
+        if (isFast && sampling == 1) // with one sample a pixel, an odd number of rounds avoids spokes, too (expose)
             rounds |= 1;
         first = sampling > 1 ? 1 : isFast ? 4 : 2;
         more = rounds - first;
@@ -470,8 +478,8 @@ struct Place {
 };
 } // namespace
 
-// All places of a square, so that the first ones, however many, are spread evenly, beyond its borders too: each next one lies
-// where there is most room.
+// Orders all places of a square so that the first ones, however many, are evenly spread, also across its borders: each
+// place is chosen where there is most room.
 static std::vector<Place> spreadPlaces(int side)
 {
     const auto nearness = [side](int a, int b) {
@@ -494,12 +502,13 @@ static std::vector<Place> spreadPlaces(int side)
 
 // ---- The picture
 
-// Returns how many times all samples are taken, as far as the progress goes. The last time is that of the sharp picture.
+// Returns the number of passes over all samples, as the progress counts them. The last pass is that of the sharp
+// picture.
 static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
 {
     const int passes = 1 + plan.first + plan.more + 1, step = VN_ren.sampling * plan.apart;
 
-    // The sharp picture is no measure for what stands still where its samples lie elsewhere, or spread by a finer blur.
+    // The sharp picture can't be compared with the samples if its own lie elsewhere, or have a finer blur.
     const bool isSpread = VN_database.camera.dofType != VN_DOF_NONE;
     if (!exposure.isOfAll && (VN_database.moment.divided > 1 || isSpread)) {
         const int side = isSpread ? step : int{VN_ren.sampling};
@@ -514,13 +523,14 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
     const std::vector<Place> places = spreadPlaces(step);
     const int each = int(places.size()), count = each * passes;
     int number = each;
-    // Each place has its moments evenly apart, and so have the first of all places together, however few these are
+    // The moments of each place are evenly spaced, and so are the first moments of all places together, however few
+    // these are
     const int rounds = plan.first + plan.more, nbFirst = each * plan.first;
     const auto isOfFirst = [&](int i) {
         const int start = i % each * std::max(rounds, nbFirst) / nbFirst;
         return ((start + rounds - i / each) * plan.first + rounds / (2 * each)) % rounds < plan.first;
     };
-    // What is fast may turn or swing several times: an odd number of steps leaves no spokes
+    // Fast objects may turn or swing several times: an odd number of steps leaves no spokes
     const float spare = plan.apart > 1 ? 1 : 0;
     const auto exposeRounds = [&](bool isFirst) {
         for (int i = 0; i < each * rounds; ++i) {

@@ -17,14 +17,14 @@
 static bool mayGoWithout(const __VN_Model *model)
 {
     const bool isSmall = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
-    const bool isBlurred = model->nbMtrl > 0 && model->mtrl[0]->staticBlur; // reaches beyond its triangles
-    const bool isShutterOpen = VN_ren.renmode == 2 && VN_ren.motnblur;      // it may move into the picture
+    const bool isBlurred = model->nbMtrl > 0 && model->mtrl[0]->staticBlur; // the blur reaches beyond its triangles
+    const bool isShutterOpen = VN_ren.renmode == 2 && VN_ren.motnblur;      // the model may move into the picture
     return isSmall && !isBlurred && !isShutterOpen && !(VN_ren.rtflags & VN_TRACES_RAYS);
 }
 
 namespace
 {
-// What lies beyond it, where the sum is above 0, isn't seen
+// A plane that limits the visible space; points with a sum above 0 are invisible
 struct Side {
     double x, y, z, away;
 
@@ -33,7 +33,7 @@ struct Side {
 };
 } // namespace
 
-// A sample's column or row is a quotient: it is beyond a limit where this is above 0.
+// The column or row of a sample is a quotient. It is beyond the limit where this linear expression is above 0.
 static Side sideAt(int direction, double limit, int sign)
 {
     const float(&m)[4][4] = VN_database.projMatrix;
@@ -41,7 +41,8 @@ static Side sideAt(int direction, double limit, int sign)
     return {part(0), part(1), part(2), part(3)};
 }
 
-// Whether its box lies beyond one of the sides. With some room, since triangles get into camera space by other sums
+// Whether the surface's bounding box lies beyond one of the planes. There is some margin, since vertices are converted
+// into camera space with different rounding
 static bool isBeside(const VN_Bound &box, const __VN_Model *model)
 {
     const VN_FrameState &frame = VN_database;
@@ -75,7 +76,7 @@ static bool isBeside(const VN_Bound &box, const __VN_Model *model)
     return beyond != 0;
 }
 
-// ---- What is known of them
+// ---- Known surfaces
 
 void vn_OutOfSight::begin()
 {

@@ -1,4 +1,4 @@
-// A ray against one triangle.
+// Intersection of a ray with one triangle.
 
 #include "core/render/ray.h"
 
@@ -12,7 +12,8 @@
 
 enum : int { HIT = 0, EYE_HIT = 1, MISSED = 2 };
 
-// In the plane across the normal's largest part. The weights, one for each edge, run from 0 to that part.
+// Tests a point on the triangle's plane, projected along the largest component of the normal. There is a weight for
+// each edge, between 0 and that component.
 static bool edgesEnclose(const tn &triangle, const vn_TrianglePlane &plane, const VN_Vector &p,
                          float (&weights)[3])
 {

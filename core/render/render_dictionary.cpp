@@ -51,7 +51,7 @@ static __VN_Model *modelOf(const __VN_Elem *elem)
     return static_cast<__VN_Model *>(elem->data);
 }
 
-// Calls apply(element, index) for the live models there are now.
+// Calls apply(element, index) for the live models that exist now, not for those that it adds.
 static void forModels(VN_ElemDict *dict, const std::function<void(__VN_Elem *, int)> &apply)
 {
     const int count = nbModels(dict);
@@ -91,7 +91,7 @@ static __VN_Model *expansionOf(__VN_Model *instance, VN_ElemDict *render)
     return copy;
 }
 
-// Parts of an expansion keep the index of what they copy, so that they can follow it.
+// Parts of an expansion keep the index of their original, so that they can follow it.
 static void addParts(VN_ElemDict *render, __VN_Model *father)
 {
     for (__VN_Model *son = father->son; son; son = son->brother) {
@@ -122,7 +122,7 @@ static void expand(VN_ElemDict *render, int index, __VN_Model *father)
         expand(render, son->index, model);
 }
 
-// Of several materials the first stays the instance's own.
+// If a master has several materials, the first one of its instance stays the instance's own.
 static void shareMasterMaterials(VN_ElemDict *scene, VN_ElemDict *render)
 {
     forModels(render, [=](__VN_Elem *elem, int index) {
@@ -155,7 +155,7 @@ static void rebuildMaterialRelations(VN_ElemDict *dict, int model, __VN_Material
         VN_dictAddT3dLclRelation(dict, index, material->texture3D);
 }
 
-// The relations of a hierarchy say what its models have.
+// Updates the relations of a hierarchy from the materials and textures of its models.
 static void rebuildRelations(VN_ElemDict *dict, int index)
 {
     __VN_Elem *elem = liveModelElem(dict, index);
@@ -190,7 +190,7 @@ void VN_expandInstances(VN_ElemDict *scene, VN_ElemDict *render)
     });
 }
 
-// ---- What an editor previews
+// ---- The object that an editor previews
 
 static void applyPreview(VN_ElemDict *dict, const VN_PreviewStructure &preview)
 {
@@ -240,7 +240,7 @@ static bool hasMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
     return has(dict, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS);
 }
 
-// Pictures that lie by coordinates which the heir lacks
+// Warns of pictures that lie by texture coordinates, which the inheriting model lacks
 static void warnOfUv(VN_ElemDict *dict, const __VN_Elem *owner, VN_RelationType relation,
                      const __VN_Elem *heir)
 {
@@ -301,7 +301,7 @@ __VN_Elem *VN_createRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, in
         return nullptr;
 
     VN_edGetElementsGrafNodeInfo(scene);
-    VN_ChapIds chapters; // the same as those of the scene
+    VN_ChapIds chapters; // the same ids as in the scene
     VN_elemdictInit(render);
     VN_elemdictLoadChapters(render, &chapters, 0);
     VN_elemdictCopyElements(scene, render);
@@ -384,8 +384,8 @@ static bool isShown(VN_ElemDict *scene, const __VN_Model *model)
     return !elem || elem->dispState & (VN_SHOW_GHOSTED | VN_SHOW_VISIBLE);
 }
 
-// What is left of an expansion below one of its parts; `source` is what that one shows in the scene. What hangs on the
-// instance itself is the scene's own, and as visible as there
+// Sets the visibility of the parts of an expansion below `part`; `source` is the model of the scene that the part
+// stands for. Sons of the instance itself are the scene's own models, and keep their visibility
 static void showParts(VN_ElemDict *scene, VN_ElemDict *render, __VN_Elem *part, const __VN_Model *source,
                       vn_InstanceSight sight, int32_t state)
 {
@@ -395,7 +395,7 @@ static void showParts(VN_ElemDict *scene, VN_ElemDict *render, __VN_Elem *part, 
             continue;
         __VN_Model *model = modelOf(elem), *father = model->father;
         vn_InstanceSight here = sight;
-        if (father && father != source) // the part is an instance, and this belongs to its master
+        if (father && father != source) // the part is an instance, and this son comes from its master
             here = {(part->dispState & (VN_SHOW_GHOSTED | VN_SHOW_VISIBLE)) != 0,
                     isShown(scene, father) ? nullptr : father};
         son->dispState = here.shows(model, isShown(scene, model)) ? state : int32_t(VN_SHOW_HIDDEN);
@@ -443,7 +443,7 @@ void VN_renderSceneUpdate(float time, VN_Camera *camera, VN_ElemDict *scene, VN_
     vn_renderUpdateInstanceHiddenAndSelect(scene, render);
 }
 
-// ---- The end. Instances that could not be expanded are the scene's own records, and stay as they are.
+// ---- The end. Instances that couldn't be expanded are the scene's own records, and aren't freed.
 
 static bool isExpansion(const __VN_Model *model)
 {
@@ -462,7 +462,7 @@ void vn_disposeExpansions(VN_ElemDict *render)
             tops.push_back(model);
     });
     for (__VN_Model *top : tops) {
-        top->father = top->brother = nullptr; // it was never among its father's sons
+        top->father = top->brother = nullptr; // its father doesn't list it as a son
         VN_instanceDispose(&top, 0);
     }
 }

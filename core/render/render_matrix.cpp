@@ -22,7 +22,7 @@ void VN_transpose(const float a[4][4], float transposed[4][4])
     VN_matrixTranspose(a, transposed);
 }
 
-// A matrix and, beside it, what is done to it, done to the identity.
+// A row of a matrix, and beside it the row of the inverse, which begins as the identity.
 using JoinedRow = float[8];
 
 static void subtract(JoinedRow &row, const JoinedRow &pivotRow, float times)
@@ -31,7 +31,7 @@ static void subtract(JoinedRow &row, const JoinedRow &pivotRow, float times)
         row[i] -= times * pivotRow[i];
 }
 
-// Which rows are exchanged decides the last digits of every normal, so the first that will do is taken.
+// The choice of rows affects the last digits of all normals, so it must stay: the first sufficient pivot is taken.
 static bool bringPivot(JoinedRow *rows, int column)
 {
     const double smallest = 0.0001;

@@ -1,4 +1,4 @@
-// The built-in render of a scene's frames.
+// Renders the frames of a scene with the built-in renderer.
 
 #include "core/render/sequence.h"
 

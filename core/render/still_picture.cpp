@@ -35,21 +35,21 @@
 #include "core/system/vector_operators.h"
 #include "core/tt/txt3d.h"
 
-// ---- What all pixels depend on
+// ---- State that affects all pixels
 
-// Of a record that is read while samples are coloured, without what they don't depend on
+// Adds a record that is read while samples are coloured; `forget` clears the fields that don't affect colours
 template <class Record>
 static void addRecord(vn_Digest *digest, const Record &record, void (*forget)(Record &copy))
 {
     alignas(Record) char bytes[sizeof(Record)];
-    memcpy(bytes, &record, sizeof record); // with what lies between the fields
+    memcpy(bytes, &record, sizeof record); // including the padding between fields
     forget(*reinterpret_cast<Record *>(bytes));
     digest->add(bytes, sizeof bytes);
 }
 
 static bool isBlurred(const VN_Jitter &jitter)
 {
-    return jitter.amount > 0.01f; // by random numbers of its frame
+    return jitter.amount > 0.01f; // by random numbers that each frame chooses
 }
 
 static bool addLight(vn_Digest *digest, const light &source)
@@ -64,7 +64,7 @@ static bool addLight(vn_Digest *digest, const light &source)
     return true;
 }
 
-// 0: pixels may differ for other reasons too
+// Returns 0 if pixels may change for reasons that the hash can't cover
 static uint64_t stateOfView()
 {
     const VN_FrameState &frame = VN_database;
@@ -94,17 +94,17 @@ static uint64_t stateOfView()
     return digest.value();
 }
 
-// ---- What a model shows
+// ---- The look of a model
 
 namespace
 {
 struct Look {
-    uint64_t state = 0; // 0: can't tell
+    uint64_t state = 0; // 0: unknown
     bool showsOthers = false;
 };
 
-// Looks of materials, each worked out once. Texels whose file has no state are read whole; that is left out while the view
-// changes, and everything with it
+// The looks of materials; each is computed once. If a picture's file has no known state, all its texels are hashed.
+// While the view changes this isn't needed, since everything is sampled
 class Looks
 {
   public:
@@ -118,7 +118,7 @@ class Looks
         return entry->second;
     }
 
-    // Its tables of powers follow from the exponents before them.
+    // Its tables of powers are left out, since they depend on the exponents before them.
     void addMaterial(vn_Digest *digest, const __VN_Material &material)
     {
         const auto add = [&](size_t from, size_t to) {
@@ -218,7 +218,7 @@ uint64_t vn_stateOfScene()
         vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&](__VN_Elem *, __VN_Model *model) {
             digest.add(model->gmat, sizeof model->gmat);
             digest.add(vn_shapeState(model));
-            // Metaballs tell only their system, which drops what was made of them.
+            // Metaballs report changes only to their system, which then drops its triangles.
             isKnown &= model->type != VN_MODELTYPE_META_SYSTEM || model->renSource;
         });
     return isKnown ? digest.value() : 0;
@@ -231,7 +231,7 @@ static const float (&placeOf(const __VN_Model *model))[4][4]
 
 static Look lookOf(const __VN_Model *model, Looks *looks)
 {
-    // Metaballs are made anew from the same source: they drop what was made of them when they change.
+    // The triangles of metaballs can change while the source stays the same: a change only drops them.
     if (!model->renSource || model->type == VN_MODELTYPE_META_SYSTEM)
         return {};
     vn_Digest digest;
@@ -251,11 +251,12 @@ static Look lookOf(const __VN_Model *model, Looks *looks)
     return {digest.value(), showsOthers};
 }
 
-// ---- Where it is
+// ---- Bounds in the scene
 
 static constexpr int64_t piece = 16384;
 
-// How far a smooth surface bulges over its triangles at most: shadow rays begin there (lighting.cpp)
+// The largest distance between a smooth surface and its triangles: shadow rays start on the smooth surface
+// (lighting.cpp)
 static float bulgeOf(const __VN_Model *model)
 {
     std::vector<float> highest(size_t(model->nbRenTri / piece) + 1);
@@ -270,11 +271,11 @@ static float bulgeOf(const __VN_Model *model)
     return *std::max_element(highest.begin(), highest.end());
 }
 
-// ---- On the picture
+// ---- Areas of the picture
 
 namespace
 {
-// Pixels, all ends included
+// An area in pixels; left, right, low and high are included
 struct Area {
     int left = 1 << 24, right = -(1 << 24), low = 1 << 24, high = -(1 << 24);
 
@@ -301,7 +302,7 @@ struct Area {
 
 static constexpr Area everywhere = {-(1 << 24), 1 << 24, -(1 << 24), 1 << 24};
 
-// What the hull of these points of the scene covers, with the pixels that share samples with it
+// The area that the convex hull of these points in the scene covers, and the pixels that share samples with it
 template <size_t count>
 static Area areaOf(const VN_Vector (&points)[count])
 {
@@ -330,8 +331,9 @@ static Area areaOf(const VN_Vector (&points)[count])
 
 static constexpr float VN_Vector::*const axes[] = {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z};
 
-// Where shadows of a box fall on what lies in another one. On each plane across an axis they are the hull of what its corners
-// cast there, and from plane to plane these places go along straight lines: so those on the outermost planes tell it all.
+// The area where shadows of one box can fall on another one. On each plane across an axis, the shadow is the convex
+// hull of the caster's projected corners. These move along straight lines from plane to plane, so the two outermost
+// planes are enough.
 static Area shadowArea(const VN_Vector (&caster)[8], const VN_Vector (&receiver)[8], float bulge,
                        const light &source)
 {
@@ -350,7 +352,7 @@ static Area shadowArea(const VN_Vector (&caster)[8], const VN_Vector (&receiver)
             casterHigh = std::max(casterHigh, caster[i].*axis);
         }
 
-        // Across a light that shines along the planes there are no such places.
+        // If the light shines parallel to the planes, there are no such points.
         const float margin = 1e-3f * (isFar ? 1 : casterHigh - casterLow + fabsf(from.*axis));
         const bool isAbove = isFar ? from.*axis > margin : from.*axis > casterHigh + margin;
         const bool isBelow = isFar ? from.*axis < -margin : from.*axis < casterLow - margin;
@@ -361,7 +363,7 @@ static Area shadowArea(const VN_Vector (&caster)[8], const VN_Vector (&receiver)
         else
             continue;
         if (low > high)
-            return {}; // it lies on the light's side
+            return {}; // the receiver is between light and caster
 
         VN_Vector places[16];
         for (int i = 0; i < 16; ++i) {
@@ -381,11 +383,11 @@ namespace
 {
 struct Shown {
     Look look;
-    uint64_t source = 0;  // of the box
+    uint64_t source = 0;  // vn_renderSource of the model when the box was measured
     VN_Bound box = {};    // in the model's own space
     VN_Vector corners[8]; // of the box, in the scene
     bool hasPlace = false;
-    float bulge = -1; // below 0: not known yet
+    float bulge = -1; // below 0: not computed yet
 
     void place(const __VN_Model *model)
     {
@@ -402,7 +404,7 @@ struct Shown {
         bulge = -1;
     }
 
-    // The blur around a surface lies beyond its triangles.
+    // The blur around a surface reaches beyond its triangles.
     void widen(float width)
     {
         VN_Bound bound = vn_emptyBound;
@@ -437,27 +439,28 @@ struct vn_StillPicture {
     uint64_t view = 0;
     std::vector<Shown> shown;
     int64_t visible = 0;
-    // By line and column. Each frame fills them anew, unless it goes on from the last one
+    // By line and column. Each frame fills them completely, unless it reuses the last one
     std::vector<uint8_t, VN_LargeAllocator<uint8_t>> colours; // for each line red, green, blue, alpha
-    std::vector<float, VN_LargeAllocator<float>> depths;      // none unless somebody asks for them
-    std::atomic<int> nbLines = 0;                             // that have been begun
+    std::vector<float, VN_LargeAllocator<float>> depths;      // empty unless depths are needed
+    std::atomic<int> nbLines = 0;                             // number of lines that have been begun
 
-    // Of the frame in work
-    bool goesOn = false, isKept = false; // from the last frame; for the next one
+    // The current frame
+    bool goesOn = false, isKept = false; // whether it reuses the last frame, and whether the next one can reuse it
     bool isCompared = false;
     std::vector<__VN_Model *> models;
     std::vector<size_t> changed;
-    std::vector<Shown> former; // the changed ones, as they were
+    std::vector<Shown> former; // the changed models as they were before
     Area sampled = everywhere;
 };
 
 #ifdef LUMACAST_CHECKS
-static constexpr bool samplesAll = true; // and compares
+static constexpr bool samplesAll = true; // and compares them with the kept pixels
 #else
 static constexpr bool samplesAll = false;
 #endif
 
-// In the first frame of a view nobody knows whether it stays. The second one is kept, and the third goes on from there.
+// After the first frame of a view it is unknown whether the view stays. The second frame is kept, and the third reuses
+// it.
 void vn_StillPicture::compare(std::span<__VN_Model *const> compared)
 {
     const uint64_t before = std::exchange(view, stateOfView());
@@ -493,7 +496,7 @@ void vn_StillPicture::addShadows(const VN_Vector (&caster)[8], Area *area)
 {
     for (size_t i = 0, next = 0; i < shown.size(); ++i) {
         if (next < changed.size() && changed[next] == i) {
-            ++next; // all of it is sampled in any case
+            ++next; // its pixels are sampled in any case
             continue;
         }
         Shown &receiver = shown[i];
@@ -520,7 +523,7 @@ Area vn_StillPicture::changedArea()
     for (const Shown &one : former)
         area.add(areaOf(one.corners));
 
-    // Many are looked at as one.
+    // If there are too many pairs, one box around all changed models replaces them.
     if (constexpr size_t most = 1 << 14; former.size() * shown.size() > most) {
         VN_Bound all = vn_emptyBound;
         for (const Shown &one : former)
@@ -543,7 +546,7 @@ void vn_StillPicture::leaveOut()
     const vn_PictureArea whole = vn_renderedArea();
     const Area picture = {whole.left, whole.right(), whole.low, whole.high()};
     sampled = everywhere;
-    isKept &= std::exchange(isCompared, false); // moving models blur
+    isKept &= std::exchange(isCompared, false); // a frame that wasn't compared can't be reused
     if (isKept) {
         sampled = changedArea();
         sampled.cut(picture);
@@ -554,7 +557,7 @@ void vn_StillPicture::leaveOut()
     colours.resize(4 * size);
     depths.resize(VN_ren.zinfo || vn_gathersPicture() ? size : 0);
     if (goesOn && !samplesAll) {
-        // Background, too, where something has gone from
+        // This includes background where a model has left
         frame.colMin = sampled.left;
         frame.colMax = sampled.right;
         frame.lineMin = sampled.low;
@@ -602,7 +605,7 @@ bool vn_StillPicture::isAs(int number, int first, const vn_PictureLine &row, int
     return true;
 }
 
-// Pictures that take a gigabyte aren't worth it.
+// Frees the pixels of very large pictures, which would take too much memory.
 void vn_StillPicture::forgetIfLarge()
 {
     constexpr size_t most = 256 << 20;
@@ -613,7 +616,7 @@ void vn_StillPicture::forgetIfLarge()
     isKept = false;
 }
 
-// ---- The way in
+// ---- The functions of the header
 
 static int nbKeepers;
 
@@ -624,7 +627,7 @@ vn_KeepStillPixels::vn_KeepStillPixels()
 vn_KeepStillPixels::~vn_KeepStillPixels()
 {
     --nbKeepers;
-    if (vn_keptForNextFrame) // else there was no memory for it
+    if (vn_keptForNextFrame) // null if there was no memory for it
         vn_keptFrame().picture->forgetIfLarge();
 }
 

@@ -33,7 +33,7 @@ void VN_updateSubregionValues(VN_RenControl *control)
     control->botsfo = std::clamp(control->botsfo, 0.0f, float(control->yres - control->sfoyres));
 }
 
-// ---- What is typed
+// ---- Values that the user enters
 
 template <class Value>
 static int clip(Value *value, Value limit, const char *above)

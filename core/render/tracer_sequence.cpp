@@ -1,4 +1,4 @@
-// Renders with the external ray tracer: the frames of a sequence, or one with quick settings for the editors.
+// Renders with the external ray tracer: the frames of a sequence, or one frame with quick settings for the editors.
 
 #include <stdlib.h>
 
@@ -29,14 +29,14 @@
 namespace
 {
 
-// A pause lets the user read; nobody does when frames are rendered in a row.
+// Pauses, so that the user can read the message; callers pass 0 when frames are rendered in a row.
 void tell(const char *text, int severity, float seconds)
 {
     VN_statusDisplayMessage(text, severity);
     VN_pause(seconds);
 }
 
-// The current scene as the tracer gets it
+// The current scene as a dictionary for the tracer
 class RenderDictionary
 {
   public:
@@ -56,7 +56,7 @@ class RenderDictionary
     __VN_Elem *defaultMaterial;
 };
 
-// A flag of the global settings that is off while a run takes its copy
+// Switches a global setting off while a run copies the settings
 class Cleared
 {
   public:
@@ -69,7 +69,7 @@ class Cleared
     int16_t former;
 };
 
-// The camera's blur stays within what the tracer can do.
+// Limits the camera's blur to what the tracer supports while the object lives.
 class BlurClamped
 {
   public:
@@ -82,7 +82,7 @@ class BlurClamped
     float former = 0;
 };
 
-// Of a sub-region only the fractions stand there.
+// The settings hold a sub-region only as fractions, so it is converted into pixels here.
 void tellIfReduced(VN_RenControl control)
 {
     if (control.rndsbfrm || control.prvsbfrm)
@@ -117,7 +117,8 @@ int run(RenderDictionary *dictionary, const VN_RenControl &control, int batch, i
     return done;
 }
 
-// Where a sequence goes: through the tracer, or into a scene file when there is none or the user wants that
+// Decides whether a sequence goes through the tracer, or into a scene file: if there is no tracer, or the user wants a
+// file
 void chooseOutput(VN_RenControl *control, int batch)
 {
     VN_MentalRay &tracer = control->tracer;
@@ -148,7 +149,7 @@ static int trace(int batch, std::vector<vn_FinishedPicture> *pictures)
     const vn_DopeZoneAside wholeSceneMoves;
     RenderDictionary dictionary;
     if (!batch &&
-        !VN_checkAllModels(&dictionary.render, 1)) { // a host wants its frame even when nothing is there
+        !VN_checkAllModels(&dictionary.render, 1)) { // a host needs its frame even if nothing is visible
         tell("No models visible", VN_SEVERITY_WARNING, 2);
         return 0;
     }
@@ -180,11 +181,11 @@ int VN_sequenceRenderMental(int batch)
     return done;
 }
 
-// Quick rather than fine, and nothing that leaves files behind
+// Settings for speed, not quality, and without files that would be left behind
 static void usePreviewSettings(VN_RenControl *control)
 {
     const VN_RenSwitches &own = control->prv;
-    const bool isFine = own.dotxt; // switches all the others, too
+    const bool isFine = own.dotxt; // the main switch for all the others
     control->dotxt = own.dotxt;
     control->do2dtxt = isFine && own.do2dtxt;
     control->do3dtxt = isFine && own.do3dtxt;

@@ -10,13 +10,14 @@
 #include "core/render/ray/triangle_plane.h"
 #include "core/system/lane_vectors.h"
 
-static const VN_RVertex nowhere = [] { // in place of missing ones
+static const VN_RVertex nowhere = [] { // stands for missing vertices
     VN_RVertex vertex = {};
     vertex.camPosition = {INFINITY, INFINITY, INFINITY};
     return vertex;
 }();
 
-// One corner of each triangle, in camera space and on the picture: what lies between is read along
+// Reads one corner of each triangle: its position in camera space and on the picture. These fields are adjacent in
+// memory, and are read at once
 VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int corner, VN_Vectors &place, VN_Floats &column,
                             VN_Floats &row)
 {
@@ -24,7 +25,7 @@ VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int corner, VN_Vect
     static_assert(to == from + sizeof(VN_Vector) && from + sizeof(VN_Floats) <= sizeof(VN_RVertex));
 
     VN_Floats lanes[8];
-#pragma GCC unroll 8 // else they lie in memory
+#pragma GCC unroll 8 // else they are stored in memory
     for (int i = 0; i < 8; ++i) {
         const VN_RVertex *vertex = triangles[i]->vertex[corner];
         memcpy(&lanes[i], reinterpret_cast<const char *>(vertex ? vertex : &nowhere) + from, sizeof lanes[i]);
@@ -49,7 +50,7 @@ VN_LANES_INLINE VN_Ints isPlaced(const VN_Vectors &p)
 
 VN_EIGHT_LANES void vn_triangleStandings(const tn *triangles, int count, int32_t (&standings)[8])
 {
-    const tn *eight[8]; // idle lanes repeat the first one
+    const tn *eight[8]; // unused lanes repeat the first one
     for (int i = 0; i < 8; ++i)
         eight[i] = triangles + (i < count ? i : 0);
     VN_Vectors p[3];
@@ -67,12 +68,12 @@ VN_EIGHT_LANES void vn_triangleStandings(const tn *triangles, int count, int32_t
     const VN_Ints isBeyond = (nearest < frame.farZ) | (farthest > frame.nearZ);
     const VN_Ints isAcross = ~isBeyond & (((farthest < frame.nearZ) & (frame.nearZ < nearest)) |
                                           ((farthest < frame.farZ) & (frame.farZ < nearest)));
-    // Vertices nearer than the near plane have no place on the picture yet.
-    const float edge = VN_ren.antalias ? 1 : 0; // adaptive samples lie on the far corners of pixels too
+    // Vertices in front of the near plane have no position on the picture yet.
+    const float edge = VN_ren.antalias ? 1 : 0; // adaptive samples also lie on the far corners of pixels
     const VN_Ints isBeside = (left > frame.winXMax + edge) | (right < frame.winXMin) |
                              (low > frame.winYMax + edge) | (high < frame.winYMin);
 
-    // A triangle is as good as a line when its sides are; small ones are not degenerate for being small.
+    // Compares the triangle's area with its sides, so that small triangles don't count as degenerate.
     const vn_PlaneOf<VN_Vectors> plane(p);
     const VN_Floats sum =
         vn_absolute(plane.normal.x) + vn_absolute(plane.normal.y) + vn_absolute(plane.normal.z);

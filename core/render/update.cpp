@@ -1,4 +1,4 @@
-// A frame is prepared for its samples.
+// Prepares a frame for sampling.
 
 #include <string.h>
 
@@ -20,7 +20,7 @@
 #include "core/render/statistics.h"
 #include "core/render/still_picture.h"
 
-// ---- What of the picture differs from the background
+// ---- The part of the picture that differs from the background
 
 void vn_setBounds()
 {
@@ -28,7 +28,7 @@ void vn_setBounds()
     const vn_PictureArea area = vn_sampledArea();
     const auto sampling = float(vn_samplesAPixel());
 
-    // With depth of field the picture has a margin, and what is seen there spreads as far again.
+    // With depth of field the picture has a margin, and the blur spreads visible parts by the same distance again.
     const auto blur = float(frame.margin());
     const float *seen = frame.screenBound;
     const auto first = [=](float sample) {
@@ -85,7 +85,7 @@ static void fileGeometry()
 {
     VN_FrameState &frame = VN_database;
     frame.spans = vn_newFiledSpans();
-    VN_stats.bins = int(frame.winYMax) + 1; // with what depth of field adds
+    VN_stats.bins = int(frame.winYMax) + 1; // including the margin for depth of field
 
     vn_traverseExpandedInstance(frame.root);
     const std::vector<__VN_Model *> models = vn_gatherModels(frame.root);

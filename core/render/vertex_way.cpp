@@ -21,14 +21,15 @@ static void placeVertex(VN_RVertex &vertex, const vn_VertexWay &way)
     vertex.camNormal = vn_unit(vertex.camNormal);
 }
 
-// The same for up to eight, digit by digit. False: a division by 0 is in the way, which is told one by one
+// Does the same for up to eight vertices, with identical results. Returns false if a division by 0 occurs: placeVertex
+// then warns of it
 VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_VertexWay &way)
 {
-    constexpr size_t placed = offsetof(VN_RVertex, camPosition); // then follow `screen` and `camNormal`
+    constexpr size_t placed = offsetof(VN_RVertex, camPosition); // `screen` and `camNormal` follow
     static_assert(offsetof(VN_RVertex, normal) == sizeof(VN_Vector) &&
                   offsetof(VN_RVertex, camNormal) + sizeof(VN_Vector) == placed + sizeof(VN_Floats));
     VN_Floats lanes[8];
-#pragma GCC unroll 8 // else they lie in memory
+#pragma GCC unroll 8 // else they are stored in memory
     for (int i = 0; i < 8; ++i)
         memcpy(&lanes[i], static_cast<const void *>(vertices + (i < count ? i : 0)), sizeof lanes[i]);
     vn_turnOver(lanes);

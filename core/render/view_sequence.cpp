@@ -18,7 +18,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 
-// The press that stops the frames means nothing else.
+// Whether the user has stopped it. The key or click has no other effect.
 static bool isStopped()
 {
     if (VN_standaloneRenderer || !VN_abortion())
@@ -42,7 +42,7 @@ bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
         VN_frameCurrent = frame;
         const int64_t refusals = vn_memoryRefusals();
         VN_sceneUpdate(vn_shownTime(frame));
-        if (vn_memoryRefusals() != refusals) { // something isn't as it should be in this frame
+        if (vn_memoryRefusals() != refusals) { // some data of this frame are missing
             VN_displayStatusError("The render was given up: it needs more memory than there is");
             goesOn = false;
             break;
