@@ -1,4 +1,4 @@
-// One ray at a time through a box tree.
+// Follows one ray at a time through a box tree.
 
 #include "core/render/ray/box_tree.h"
 
@@ -9,8 +9,8 @@
 namespace
 {
 
-// Goes on with the nearest child and leaves the others waiting, the farthest at the bottom. A ray meets few of the
-// eight, so that they are put in order one by one.
+// Nodes to visit later. The search continues with the nearest child, and puts the others on this stack. A ray hits few
+// of the eight children, so they are compared one by one.
 struct Waiting {
     float t;
     int32_t node;
@@ -114,7 +114,7 @@ int vn_boxTreeBelow(const vn_BoxTree *boxes, VN_Ray *ray)
 
 vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin)
 {
-    return vn_Obstacle(obstacle(*boxes, const_cast<VN_Ray &>(*ray), from, tmin)); // writes nothing
+    return vn_Obstacle(obstacle(*boxes, const_cast<VN_Ray &>(*ray), from, tmin)); // doesn't write into the ray
 }
 
 vn_Obstacle vn_boxTreeObstacles(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin,

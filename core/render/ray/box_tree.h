@@ -9,29 +9,33 @@ struct tn;
 struct vn_BoxTree;
 struct vn_TriangleRun;
 
-// A bounding volume hierarchy, built by surface area: it finds what a ray hits among any number of triangles. Each box
-// holds eight others, the innermost ones eight triangles, which are tested at once. Flat, tiny and huge scenes take no
-// longer than others. Never changes while rays are traced: any thread may.
+// A bounding volume hierarchy, built with the surface area heuristic: it finds the triangle that a ray hits among any
+// number. Each box contains up to eight others, the innermost ones up to eight triangles, which are tested at once.
+// Flat, tiny and huge scenes take no longer than others. It doesn't change while rays are traced, so any thread may use
+// it.
 
-// Of a frame's triangles, which have their planes; null without triangles. It stays until the next one is asked for.
+// Returns the tree of a frame's triangles, whose planes must be known; null without triangles. It is valid until the
+// next call.
 //
-// When a frame has as many triangles as the one before, it keeps that one's tree, and only the boxes are measured anew,
-// wherever the triangles are by now. Once they have moved so far that rays would feel it, a new tree is built. Hits are the
-// same with any tree
+// If a frame has as many triangles as the one before, the tree is kept and only its boxes are updated. Once triangles
+// have moved so far that this would slow down rays, a new tree is built. The hits are the same with any tree
 const vn_BoxTree *vn_boxTreeOf(const vn_TriangleRun *runs);
 
-// The nearest hit from tmin up to the ray's t, as VN_Intersect finds it on a single triangle: 1 and it is in the ray.
-// Triangles hidden from traced rays are passed over. Of surfaces in one place it is the uppermost (one_place.h)
+// Finds the nearest hit between the distances tmin and ray->t, with the results of VN_Intersect. Returns 1 and stores
+// the hit in the ray. Triangles hidden from traced rays are skipped. Of coinciding surfaces it finds the uppermost
+// (one_place.h)
 int vn_boxTreeTrace(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin);
 
-// The next surface below a ray's hit in the same place: 1, and the ray hits that. Else the ray is spoilt
+// Finds the next surface below a ray's hit in the same place: returns 1 and stores it in the ray. Else the ray is
+// invalid
 int vn_boxTreeBelow(const vn_BoxTree *boxes, VN_Ray *ray);
 
-// What stands in the ray's way from tmin up to its t, hidden or not. The ray stays as it is but for the last
+// Whether there is an obstacle between tmin and ray->t, including hidden triangles
 enum vn_Obstacle { VN_CLEAR, VN_SEE_THROUGH, VN_OPAQUE };
 vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin);
 
-// The same; where nothing opaque stands, all that does, near to far. `passed` is emptied first
+// The same, but if there is no opaque obstacle, it also returns all transparent ones in `passed`, from near to far; its
+// former contents are removed
 struct vn_PassedTriangle {
     float t, weights[3];
     int32_t number;
@@ -40,16 +44,16 @@ struct vn_PassedTriangle {
 vn_Obstacle vn_boxTreeObstacles(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin,
                                 std::vector<vn_PassedTriangle> &passed);
 
-// The nearest of them, as vn_boxTreeTrace
+// Finds the nearest obstacle, and stores it in the ray like vn_boxTreeTrace
 int vn_boxTreeNextObstacle(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin);
 
-// Ray packets: many rays are traced at once, each with the triangle that it leaves. They take less time together the
-// more they go the same way: half of it as neighbours on the picture do. The results are those of single rays
+// Ray packets: traces many rays at once, each with the triangle that it leaves. This saves the more time, the more
+// similar their directions are: half of it for neighbouring pixels. The results are those of single rays
 constexpr int vn_mostBundled = 32;
 void vn_boxTreeTraceBundle(const vn_BoxTree *boxes, VN_Ray *rays, const tn *const *from, int count,
                            float tmin, int *hits);
 
-// The same for rays to a light (light_rays.h): what stands in their way, a bit for each ray that something does
+// vn_boxTreeObstacle for a packet of rays to a light (light_rays.h); a bit for each ray that has such an obstacle
 struct vn_Obstacles {
     uint32_t opaque = 0, seeThrough = 0;
 

@@ -1,7 +1,7 @@
-// Rays to a light go much the same way: together they are a beam, which goes through the box tree as one. Boxes are asked of
-// all rays together first, by the least and the greatest of their numbers (interval arithmetic, after Boulos, Wald and
-// Shirley, 2006): rounding never turns numbers around, so a box that these miss is missed by each ray. Then one box is asked
-// of eight rays at once.
+// Rays to a light have similar directions, so they go through the box tree together as a beam. A box is first tested
+// against the whole beam, by the minima and maxima of the rays' numbers (interval arithmetic, after Boulos, Wald and
+// Shirley, 2006). Rounding never reverses an order, so each ray misses a box that the beam misses. After that, the box
+// is tested against eight rays at once.
 
 #include <math.h>
 #include <stdint.h>
@@ -27,7 +27,7 @@ VN_LANES_INLINE void keepMore(VN_Floats &greatest, const VN_Floats &other)
     greatest = vn_larger(greatest, other);
 }
 
-// The least and the greatest numbers; in the end those of all lanes, in each of them
+// Minimum and maximum of numbers, by lane; after spread() over all lanes
 struct Range {
     VN_Floats low = VN_Floats{} + INFINITY, high = VN_Floats{} - INFINITY;
 
@@ -50,7 +50,7 @@ struct Range {
 class Beam
 {
   public:
-    // The first of some rays, and those that run along the same axis and in all directions forwards or backwards like it
+    // Takes the first of the wanted rays, and all others with the same main axis and the same signs in their directions
     VN_LANES_INLINE Beam(const vn_LightRays &rays, uint32_t wanted)
         : rays(rays), first(__builtin_ctz(wanted)),
           direction(vn_laneOf(rays.direction[first / 8], first % 8)), axes(direction)
@@ -66,7 +66,7 @@ class Beam
             const VN_Ints isIn =
                 areWanted(wanted >> 8 * i) & areWhole(from, towards, rays.length[i]) & areAlike(towards, way);
             which |= vn_laneBits(isIn) << 8 * i;
-            for (int axis = 0; axis < 3; ++axis) { // the others do as the first one
+            for (int axis = 0; axis < 3; ++axis) { // unused lanes repeat the first ray
                 from[axis] = isIn ? from[axis] : start[axis];
                 towards[axis] = isIn ? towards[axis] : way[axis];
             }
@@ -104,7 +104,7 @@ class Beam
         return which;
     }
 
-    // The children that some ray may meet
+    // Returns the children of a node that the beam may hit
     VN_LANES_INLINE unsigned meet(const vn_BoxNode &node, float tmin) const
     {
         VN_Floats in, out = farthest;
@@ -121,7 +121,7 @@ class Beam
         return vn_laneBits(in <= out);
     }
 
-    // Those of some rays that meet one child, step by step as vn_meetBoxes finds it
+    // Returns those of the rays `some` that hit one child, computed step by step as in vn_meetBoxes
     VN_LANES_INLINE uint32_t through(const vn_BoxNode &node, int child, float tmin, uint32_t some) const
     {
         uint32_t met = 0;
@@ -140,7 +140,7 @@ class Beam
         return met & some;
     }
 
-    // What a block puts in the way of some rays
+    // Adds the triangles of a block that are obstacles for the rays `some`
     VN_LANES_INLINE void meet(const vn_BoxTree &boxes, const vn_TriangleBlock &block, float tmin,
                               uint32_t some, vn_Obstacles &found) const
     {
@@ -177,7 +177,7 @@ class Beam
         return (int32_t(bits) & VN_Ints{1, 2, 4, 8, 16, 32, 64, 128}) != 0;
     }
 
-    // What isn't meets nothing.
+    // Rays with undefined numbers hit nothing.
     static VN_LANES_INLINE VN_Ints areWhole(const VN_Floats (&from)[3], const VN_Floats (&towards)[3],
                                             const VN_Floats &length)
     {
@@ -200,20 +200,20 @@ class Beam
 
     const vn_LightRays &rays;
     int first;
-    VN_Vector direction; // of the first one
+    VN_Vector direction; // of the first ray
     vn_RayAxes axes;
     uint32_t which = 0;
 
-    // Of all rays, by axis
+    // Minima and maxima over all rays, for each axis
     struct Limits {
-        int32_t sides[2]; // which of a node's bounds are met first and last
+        int32_t sides[2]; // indexes of a node's bounds: near side, far side
         VN_Floats foremost, hindmost;
         Range nearSide, farSide;
     };
     Limits limits[3];
     VN_Floats farthest;
 
-    struct BoxRays { // as vn_BoxRay
+    struct BoxRays { // like vn_BoxRay
         VN_Floats origin[3], nearSide[3], farSide[3];
     };
     BoxRays boxRays[mostEights];
@@ -226,17 +226,18 @@ struct Waiting {
     uint32_t rays;
 };
 
-// Whatever stands in the way is as good as the nearest: there is no order, and no ray's way grows shorter. A box that lies in
-// others is met by no ray that misses these, so it is enough to ask each ray before its triangles, and where ways part.
+// Finds obstacles. Any obstacle is as good as the nearest, so the order doesn't matter, and rays aren't shortened. Rays
+// that miss a box also miss the boxes in it: so single rays are tested only before triangles, and where several
+// children are hit.
 VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmin, vn_Obstacles &found)
 {
     constexpr int fewWays = 2, fewBlocks = 16;
 
-    // What is fetched needs some time to come: so a few boxes are opened in turns, whose children wait behind each other, and
-    // triangles wait until there are several. No box is opened before those below it: of each depth only what one turn has
-    // found waits.
+    // Loading nodes into the cache takes time. So a few boxes are visited in turn, whose children are loaded meanwhile,
+    // and triangles are collected until there are several. Deeper boxes come first, so at each depth only the children
+    // from one turn are waiting.
     constexpr int inTurn = 4;
-    Waiting waiting[inTurn * (vn_boxTreeDepth * 7 + 1)]; // not cleared: that takes as long as some boxes
+    Waiting waiting[inTurn * (vn_boxTreeDepth * 7 + 1)]; // not initialized: that takes as long as some boxes
     Waiting blocks[fewBlocks + 8];
     int nbWaiting = 0, nbBlocks = 0;
     const auto wait = [&](int32_t child, uint32_t rays) __attribute__((always_inline))
@@ -285,7 +286,7 @@ VN_EIGHT_LANES void followBeams(const vn_BoxTree &boxes, const vn_LightRays &ray
     for (auto rest = uint32_t((uint64_t{1} << rays.count) - 1); rest;) {
         const Beam beam(rays, rest);
         follow(boxes, beam, tmin, found);
-        rest &= ~beam.members() & (rest - 1); // it may not even hold the first one
+        rest &= ~beam.members() & (rest - 1); // the first ray may have undefined numbers, and is removed in any case
     }
 }
 

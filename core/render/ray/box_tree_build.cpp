@@ -1,5 +1,5 @@
-// A bounding volume hierarchy is built from the top by surface area (box_tree_cut.h): all cores make the first cuts
-// together, then its subtrees are built side by side. The result is the same for any number of cores.
+// Builds a bounding volume hierarchy from the top, with the surface area heuristic (box_tree_cut.h). All cores make the
+// first cuts together, then each builds subtrees. The result is the same for any number of cores.
 
 #include <stdlib.h>
 
@@ -26,19 +26,19 @@ namespace
 
 constexpr int lanes = 8;
 
-// ---- What one core builds
+// ---- Work of one core
 
-// Which triangles are in it, as places in the build memory
+// The triangles of a leaf, as indexes into the build memory
 struct Leaf {
     int32_t first, count;
 };
 
-// In the build memory. The root is a child by the subtree's own numbers
+// Indexes into the build memory. The root is a child as in the subtree's own nodes
 struct Subtree {
     int32_t root, firstNode, nbNodes, firstLeaf, nbLeaves;
 };
 
-// Where subtrees lie until all are built. Room for the worst case, which costs nothing until it is used
+// Holds the subtrees until all are built. It is allocated for the worst case; unused pages take no memory
 class BuildMemory
 {
   public:
@@ -52,7 +52,7 @@ class BuildMemory
     const Leaf *leavesOf(const Subtree &subtree) const { return leaves.get() + subtree.firstLeaf; }
     const vn_BoxNode *nodesOf(const Subtree &subtree) const { return nodes.get() + subtree.firstNode; }
 
-    // The leaves hold places among the subtree's own triangles.
+    // Copies a finished subtree. On input, its leaves hold indexes into its own triangles.
     void keep(Subtree &subtree, const std::vector<vn_BoxNode> &itsNodes, const std::vector<Leaf> &itsLeaves,
               const std::vector<int32_t> &itsTriangles)
     {
@@ -126,7 +126,8 @@ class SubtreeBuilder
 
 // ---- From triangles to items
 
-// Neighbours, as the halves of a mesh's polygons are: together they need hardly more room than one of them.
+// Whether two triangles are neighbours, like the halves of a mesh's quadrilateral: their common box is hardly larger
+// than one of theirs.
 bool sharesSide(const tn &a, const tn &b)
 {
     int shared = 0;
@@ -135,8 +136,8 @@ bool sharesSide(const tn &a, const tn &b)
     return shared >= 2;
 }
 
-// Calls found(first triangle, how many) for each item of a page. A tree that may be kept holds all triangles: what is as
-// good as a line now may show its side in the next frame
+// Calls found(first triangle, number of triangles) for each item of a page. If the tree may be kept, it also contains
+// triangles that are almost lines, since these may change in the next frame
 template <class Found>
 void forItems(const vn_TrianglePage &page, bool withLines, Found found)
 {
@@ -156,7 +157,7 @@ void forItems(const vn_TrianglePage &page, bool withLines, Found found)
 
 // ---- The tree
 
-// Where the nodes and blocks of each subtree begin in the finished tree
+// The first node and block of each subtree in the finished tree
 struct SubtreePlaces {
     std::vector<int32_t> firstNode, firstBlock;
     int32_t nbNodes = 0, nbBlocks = 0;
@@ -171,7 +172,7 @@ struct SubtreePlaces {
         }
     }
 
-    // A child by the subtree's own numbers, by those of the tree
+    // Converts a child of a subtree into one of the finished tree
     int32_t moved(int32_t child, int64_t subtree) const
     {
         if (child == vn_noChild)
@@ -195,8 +196,8 @@ class Builder
         if (count == 0)
             return;
 
-        // The items are the most of it. They need twice their room, and the tree that comes to lie there hardly ever more than
-        // eight times.
+        // The items need most of the memory. There are two buffers for them, and the finished tree, which uses the same
+        // memory, hardly ever needs more than eight times the size of one.
         BuildMemory memory(count);
         vn_BoxParts parts(
             static_cast<vn_BoxItem *>(tree.allocateForBuild(8 * count * int64_t(sizeof(vn_BoxItem)))), count);
@@ -213,7 +214,7 @@ class Builder
     }
 
   private:
-    // For each page the number of its first item, and behind the last how many there are
+    // The index of the first item of each page, and at the end the number of all items
     std::vector<int64_t> countItems() const
     {
         std::vector<int64_t> first(size_t(nbPages) + 1);
@@ -257,7 +258,7 @@ class Builder
         vn_fitBlock(boxes, block, box);
     }
 
-    // What joins the subtrees, as halves of a tree above them
+    // Builds the nodes above the subtrees
     static int32_t joinParts(const vn_BoxPart &part, const std::vector<Subtree> &subtrees,
                              const SubtreePlaces &places, vn_BoxHalves &halves)
     {
@@ -267,7 +268,7 @@ class Builder
         return halves.join(low, joinParts(part.halves[1], subtrees, places, halves));
     }
 
-    // Subtrees side by side in memory; the nodes above them come last.
+    // Copies the subtrees one after the other; the nodes above them come last.
     void assemble(const vn_BoxPart &root, const std::vector<Subtree> &subtrees, const BuildMemory &memory,
                   vn_KeptBoxTree &tree) const
     {
@@ -300,7 +301,7 @@ class Builder
         tree.firstNode.insert(tree.firstNode.end(), {places.nbNodes, nbNodes});
     }
 
-    const vn_BoxTree boxes; // its pages
+    const vn_BoxTree boxes; // only `pages` is used
     const int64_t nbPages;
     const bool withLines;
 };

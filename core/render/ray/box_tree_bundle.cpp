@@ -1,5 +1,5 @@
-// Ray packets: many rays at a time through a box tree. Those that meet a box are followed into it together, so that it
-// is fetched once; and as no ray's step waits for another's, a core works on several at once.
+// Ray packets: follows many rays at once through a box tree. All rays that hit a box visit it together, so that it is
+// loaded only once; and since the rays don't depend on each other, a core can compute several in parallel.
 
 #include <math.h>
 #include <stdint.h>
@@ -14,7 +14,7 @@
 namespace
 {
 
-// A byte for each ray, a bit for each of the eight children that it meets
+// For each ray a byte, with a bit for each of the eight children that it hits
 class Meetings
 {
   public:
@@ -28,7 +28,7 @@ class Meetings
 
     uint32_t raysOf(int child) const
     {
-        // The product gathers one bit of each byte in the highest byte.
+        // The multiplication collects one bit of each byte in the highest byte.
         uint32_t rays = 0;
         for (int i = 0; i < vn_mostBundled / 8; ++i)
             rays |= uint32_t((bytes[i] >> child & 0x0101010101010101) * 0x0102040810204080 >> 56) << 8 * i;
@@ -45,7 +45,7 @@ struct Waiting {
     uint32_t rays;
 };
 
-// Each ray as triangles see it, and what it has found
+// The prepared rays and their results
 class Seekers
 {
   public:
@@ -61,7 +61,7 @@ class Seekers
     uint32_t all() const { return uint32_t((uint64_t{1} << count) - 1); }
     float farthest(int ray) const { return found()[ray].farthest; }
 
-    // The rays that have found all they seek
+    // Tests rays against a block. Returns those whose search is finished
     template <vn_Seek seek>
     VN_LANES_INLINE uint32_t meet(const vn_TriangleBlock &block, uint32_t which)
     {
@@ -98,7 +98,7 @@ class Seekers
     float tmin;
 };
 
-// Rays that end early leave the others.
+// Follows all rays; those that are finished leave the packet.
 template <vn_Seek seek>
 VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const VN_Ray *rays, int count, float tmin,
                             Seekers &seekers)
@@ -109,7 +109,7 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const VN_Ray *rays, int cou
         new (&boxRays[i]) vn_BoxRay(rays[i]);
 
     uint32_t open = seekers.all();
-    Waiting waiting[vn_boxTreeDepth * 7 + 1]; // not cleared: that takes as long as some boxes
+    Waiting waiting[vn_boxTreeDepth * 7 + 1]; // not initialized: that takes as long as some boxes
     waiting[0] = {boxes.root, open};
     for (int nbWaiting = 1; nbWaiting > 0;) {
         const Waiting next = waiting[--nbWaiting];
@@ -131,7 +131,7 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const VN_Ray *rays, int cou
             nearest = met & (in < nearest) ? in : nearest;
         }
 
-        // The child that any ray enters first goes on top.
+        // Sorts the children so that the one that any ray enters first is on top of the stack.
         float distances[8];
         const int first = nbWaiting;
         for (unsigned children = meetings.children(); children; children &= children - 1) {

@@ -2,7 +2,8 @@
 
 #include <utility>
 
-// The grid of bins over the items' middles, a little smaller than the bins for the sake of the last one
+// Scales the middles of the items to bins, by a little less than the number of bins, so that the largest falls into the
+// last one
 vn_BoxCut::vn_BoxCut(const vn_BoxItems &range)
     : nbBins(int(std::min<int64_t>(vn_mostBoxBins, 4 + range.count / 4))), origin(range.middles.low)
 {
@@ -21,7 +22,7 @@ void vn_BoxBins::add(const vn_BoxBins &other)
         }
 }
 
-// A ray pays by eight triangles, whether there are as many or not.
+// Triangles are tested in blocks of eight, so a ray pays for full blocks.
 static float costOf(const vn_Box &part, int64_t triangles)
 {
     return part.surface() * float((triangles + 7) / 8);
@@ -34,7 +35,7 @@ void vn_BoxBins::choose(vn_BoxCut &cut) const
         if (cut.scale[direction] == 0)
             continue;
 
-        float above[vn_mostBoxBins]; // cost of all from this bin on
+        float above[vn_mostBoxBins]; // cost of all bins from this one on
         vn_Box part;
         int64_t count = 0;
         for (int i = cut.nbBins - 1; i > 0; --i) {
@@ -73,7 +74,7 @@ static int longest(const vn_Box &box)
     return size[0] >= size[1] && size[0] >= size[2] ? 0 : size[1] >= size[2] ? 1 : 2;
 }
 
-// Also for items that can't be told apart, and when cuts of single items lead too deep
+// Splits by the number of items. Also used if all middles coincide, and if cuts would make the tree too deep
 static void halve(const vn_BoxItems &range, vn_BoxItems &low, vn_BoxItems &high)
 {
     const int direction = longest(range.middles);

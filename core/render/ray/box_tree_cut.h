@@ -7,11 +7,11 @@
 #include <bit>
 #include <limits>
 
-// The surface area heuristic: where to part a heap of triangles, so that rays which meet one part mostly miss the
-// other. That is where the boxes of both have the smallest surfaces. Candidates are the borders of a few bins in each
-// direction.
+// The surface area heuristic: splits a set of triangles so that rays which hit the box of one part mostly miss the
+// other. This is the case where the surfaces of the two boxes are smallest. Candidates are the borders of a few bins in
+// each direction.
 
-// x, y, z, and a spare number
+// x, y, z, and an unused component
 using vn_Quad = float __attribute__((vector_size(16)));
 using vn_QuadInts = int32_t __attribute__((vector_size(16)));
 
@@ -26,15 +26,15 @@ struct vn_Box {
     }
     void add(const vn_Box &other) { add(other.low, other.high); }
 
-    float surface() const // half of it
+    float surface() const // half of the surface
     {
         const vn_Quad size = high - low;
         return size[0] * size[1] + size[1] * size[2] + size[2] * size[0];
     }
 };
 
-// One triangle, or two neighbours that fill a box together: meshes are full of them, and the tree grows in half the
-// time. Their numbers lie in the spare parts.
+// One triangle, or two neighbours that fill a box together: meshes have many such pairs, and they halve the time to
+// build a tree. Index and number of the triangles are stored in the unused components.
 class vn_BoxItem
 {
   public:
@@ -47,26 +47,26 @@ class vn_BoxItem
 
     const vn_Quad &low() const { return least; }
     const vn_Quad &high() const { return most; }
-    vn_Quad middle() const { return least + most; } // twice: nobody needs the half
+    vn_Quad middle() const { return least + most; } // twice the middle: the factor doesn't matter
 
     int32_t firstTriangle() const { return shown(least); }
     int32_t nbTriangles() const { return shown(most); }
 
   private:
-    // Must look like an ordinary number: others slow down sums.
+    // Makes an integer look like an ordinary float, since denormal numbers and NaN slow down sums.
     static float hide(int32_t number) { return std::bit_cast<float>(number | 0x40000000); }
     static int32_t shown(const vn_Quad &quad) { return ((vn_QuadInts)quad)[3] & 0x3fffffff; }
 
     vn_Quad least, most;
 };
 
-// Items that stay together
+// A range of items that stay together
 struct vn_BoxItems {
     vn_BoxItem *items = nullptr;
     int64_t count = 0, triangles = 0;
     vn_Box box, middles;
 
-    void place(const vn_BoxItem &item) // tells its box and triangles; the count is the caller's
+    void place(const vn_BoxItem &item) // updates box and number of triangles; the caller updates `count`
     {
         triangles += item.nbTriangles();
         box.add(item.low(), item.high());
@@ -85,10 +85,10 @@ struct vn_BoxItems {
 constexpr int vn_mostBoxBins = 16;
 
 struct vn_BoxCut {
-    int direction = -1;    // none: all middles are in one place
-    int nbBins;            // few for few items
-    int32_t bin = 0;       // first one of the high part
-    vn_Quad origin, scale; // from middles to bins
+    int direction = -1;    // -1: there is no cut, or all middles coincide
+    int nbBins;            // smaller for few items
+    int32_t bin = 0;       // the first bin of the high part
+    vn_Quad origin, scale; // convert middles into bins
 
     explicit vn_BoxCut(const vn_BoxItems &range);
 
@@ -114,9 +114,10 @@ struct vn_BoxBins {
     }
     void add(const vn_BoxBins &other);
 
-    void choose(vn_BoxCut &cut) const; // into `cut`
+    void choose(vn_BoxCut &cut) const; // stores the best cut in `cut`
     int64_t nbLow(const vn_BoxCut &cut) const;
 };
 
-// Parts a range on one core; its items change places. Where no cut would do, or `byCount`, both have as many items
+// Splits a range on one core, and reorders its items. If there is no good cut, or `byCount` is true, both parts get the
+// same number of items
 void vn_divideBoxItems(const vn_BoxItems &range, bool byCount, vn_BoxItems &low, vn_BoxItems &high);

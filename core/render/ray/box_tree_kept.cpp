@@ -33,7 +33,7 @@ void *vn_KeptBoxTree::allocateForBuild(int64_t size)
 
 vn_BoxTree vn_KeptBoxTree::allocate(int32_t nbNodes, int32_t nbBlocks)
 {
-    // Blocks right behind the nodes: memory comes in larger pages when there is much of it, which rays feel.
+    // The blocks follow right after the nodes: a large allocation gets larger memory pages, which makes rays faster.
     constexpr int64_t alignment = alignof(vn_BoxNode);
     const int64_t size = nbNodes * int64_t(sizeof(vn_BoxNode)) + nbBlocks * int64_t(sizeof(vn_TriangleBlock));
     if (size + alignment > room) {
@@ -48,7 +48,7 @@ vn_BoxTree vn_KeptBoxTree::allocate(int32_t nbNodes, int32_t nbBlocks)
     return {0, nodes, reinterpret_cast<vn_TriangleBlock *>(nodes + nbNodes), nullptr};
 }
 
-// ---- Triangles in their boxes
+// ---- Triangles and their boxes
 
 vn_Box vn_boxOf(const tn &triangle)
 {
@@ -72,7 +72,7 @@ VN_EIGHT_LANES void vn_fitBlock(const vn_BoxTree &boxes, vn_TriangleBlock &block
         isShown[lane] = 0;
         if (!member.isThere())
             continue;
-        if (!(triangle.renderFlags & VN_RENDER_DEGENERATE)) // no ray hits what has no normal
+        if (!(triangle.renderFlags & VN_RENDER_DEGENERATE)) // rays can't hit a triangle without a normal
             isShown[lane] = -1;
         member = {member.number(), (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS) != 0,
                   (triangle.renderFlags & VN_RENDER_SEE_THROUGH) != 0};
@@ -86,7 +86,7 @@ VN_EIGHT_LANES void vn_fitBlock(const vn_BoxTree &boxes, vn_TriangleBlock &block
         block.corners[2][k] = isShown ? p[k].z : 0.0f;
     }
 
-    // Boxes of the triangles, each a row: its minima, then its maxima turned round, so that the smallest are wanted of all
+    // A row for the box of each triangle: the minima, then the negated maxima, so that the same operation finds both
     const auto smallest = [](const VN_Floats &a, const VN_Floats &b, const VN_Floats &c) {
         return vn_smaller(vn_smaller(a, b), c);
     };
@@ -122,7 +122,7 @@ static vn_Box boxOf(const vn_BoxNode &node)
 
 // ---- The tree
 
-// visit(triangle) for those right below a node
+// Calls visit(triangle) for the triangles in the blocks of a node
 template <class Visit>
 static void forTriangles(const vn_BoxTree &boxes, const vn_BoxNode &node, const Visit &visit)
 {
@@ -133,8 +133,8 @@ static void forTriangles(const vn_BoxTree &boxes, const vn_BoxNode &node, const 
                     visit(*boxes.triangle(member.number()));
 }
 
-// All that a node needs lies somewhere else in memory: it is fetched while the nodes before it are fitted, step by step, as
-// each step tells where the next one leads.
+// The data of a node are scattered in memory. They are loaded into the cache while earlier nodes are updated: in
+// several steps, since each step finds the addresses for the next one.
 static void fetchAhead(const vn_BoxTree &boxes, const vn_BoxNode *next, int32_t count)
 {
     vn_fetchAll(next - 5);
@@ -151,7 +151,7 @@ static void fetchAhead(const vn_BoxTree &boxes, const vn_BoxNode *next, int32_t 
         });
 }
 
-// The nodes from..to - 1, from below
+// Updates the boxes of the nodes from..to - 1, children first
 static void fitNodes(const vn_KeptBoxTree &tree, int32_t from, int32_t to)
 {
     const vn_BoxTree &boxes = tree.boxes;
@@ -177,7 +177,7 @@ static void fitNodes(const vn_KeptBoxTree &tree, int32_t from, int32_t to)
 
 static void fit(const vn_KeptBoxTree &tree)
 {
-    if (tree.boxes.root < 0) { // a single block
+    if (tree.boxes.root < 0) { // the tree is a single block
         vn_Box box;
         vn_fitBlock(tree.boxes, tree.boxes.blocks[~tree.boxes.root], box);
         return;
@@ -188,7 +188,7 @@ static void fit(const vn_KeptBoxTree &tree)
     fitNodes(tree, first[above], first[above + 1]);
 }
 
-// How many boxes a ray meets that meets the whole: the sum of their surfaces
+// The mean number of boxes that a ray through the whole scene hits: the sum of their surfaces, relative to the root's
 static float costOf(const vn_KeptBoxTree &tree)
 {
     if (tree.boxes.root < 0)
@@ -243,7 +243,7 @@ const vn_BoxTree *vn_boxTreeOf(const vn_TriangleRun *runs)
     int64_t nbPages;
     const vn_TrianglePage *pages = makePages(runs, &nbPages);
 
-    // Beyond this it takes less time to build a tree than to go on with one that has become loose.
+    // If the cost has grown by this factor, building a new tree takes less time than using the old one.
     constexpr float loosest = 1.5f;
     vn_KeptBoxTree *const kept = &vn_keptFrame().boxes;
     if (kept->boxes.nodes && !hasStrays && counts == kept->counts) {

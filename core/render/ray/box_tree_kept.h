@@ -8,20 +8,21 @@
 #include "core/render/ray/box_tree_cut.h"
 #include "core/render/ray/box_tree_record.h"
 
-// A box tree that lasts from frame to frame; for those who build it and fit it to its triangles again.
+// A box tree that is kept from frame to frame, for the functions that build it and update its boxes.
 struct vn_KeptBoxTree {
-    vn_BoxTree boxes = {}; // no nodes: there is none
-    // Of each subtree, of the nodes above them, and how many there are. Children come behind their father; those above the
-    // subtrees hold these
+    vn_BoxTree boxes = {}; // without nodes: there is no tree
+    // The first node of each subtree, then the first of the nodes above all subtrees, then the number of nodes.
+    // Children come after their parents within these ranges; the nodes above the subtrees are their parents
     std::vector<int32_t> firstNode;
 
-    std::vector<int64_t> counts; // of triangles, one for each run
-    float cost = 0;              // of a ray, when it was built
+    std::vector<int64_t> counts; // number of triangles in each run
+    float cost = 0;              // cost of a ray when the tree was built
 
-    // Never null, as without memory the render is given up: nodes and blocks without contents, in place of the former ones
+    // Allocates uninitialized nodes and blocks, which replace the former ones. Never fails: without memory the render
+    // ends
     vn_BoxTree allocate(int32_t nbNodes, int32_t nbBlocks);
 
-    // And before that, where they will lie, so much room for what the tree is built from
+    // Allocates memory for building the tree, in the place where `allocate` puts the result later
     void *allocateForBuild(int64_t size);
 
   private:
@@ -31,11 +32,11 @@ struct vn_KeptBoxTree {
     int64_t room = 0;
 };
 
-// From pages of triangles that have their planes. withLines: with those too that are as good as a line. The tree stays
-// without nodes when there are none
+// Builds a tree from pages of triangles, whose planes must be known. withLines: includes triangles that are almost
+// lines. If there are no triangles, the tree gets no nodes
 void vn_boxTreeBuild(const vn_TrianglePage *pages, int64_t nbPages, bool withLines, vn_KeptBoxTree &tree);
 
 vn_Box vn_boxOf(const tn &triangle);
 
-// Puts in where the members of a block lie now, and tells their box
+// Stores the current corners of a block's triangles in the block, and returns their bounding box
 void vn_fitBlock(const vn_BoxTree &boxes, vn_TriangleBlock &block, vn_Box &box);

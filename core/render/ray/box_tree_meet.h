@@ -9,7 +9,7 @@
 #include "core/render/ray/triangle_ray.h"
 #include "core/system/fetch.h"
 
-// One ray against eight boxes or eight triangles; for those who follow rays through a box tree.
+// Tests one ray against eight boxes or eight triangles, for functions that follow rays through a box tree.
 
 struct vn_VectorLanes {
     VN_Floats x, y, z;
@@ -22,15 +22,15 @@ VN_LANES_INLINE void vn_spread(const VN_Vector &v, vn_VectorLanes &lanes)
     vn_spread(v.z, lanes.z);
 }
 
-// The side of a flat box is first and last at once, and each is rounded.
+// In a flat box, near and far side are the same plane, and both distances are rounded: the far one is enlarged by this.
 constexpr float vn_boxSlack = 1.0000005f;
 
-// 1 / direction, for the sides of boxes that a ray meets first and last. For one ray, or eight in lanes
+// Computes 1 / direction, for the near and for the far sides of boxes. For one ray, or for eight in lanes
 template <class Number>
 VN_LANES_INLINE void vn_boxSides(const Number (&origin)[3], const Number (&direction)[3],
                                  Number (&nearSide)[3], Number (&farSide)[3])
 {
-    // Finite for a direction of 0 too: what is infinite gives no number times 0, when the origin lies on a box's side.
+    // Finite even if the direction is 0: infinity x 0 would be NaN if the origin lies on a side of the box.
     constexpr float least = 1e-20f;
 #pragma GCC unroll 3
     for (int axis = 0; axis < 3; ++axis) {
@@ -39,8 +39,8 @@ VN_LANES_INLINE void vn_boxSides(const Number (&origin)[3], const Number (&direc
         nearSide[axis] = 1 / ((d < least) & (d > -least) ? tiny : d);
     }
 
-    // A ray from nowhere, or without a direction, must miss all boxes, unused ones too: in vn_meetBoxes what is no number stays
-    // so, and is less than nothing.
+    // A ray with an undefined origin or direction must miss all boxes, also unused ones. The sum makes its numbers NaN,
+    // and comparisons with NaN in vn_meetBoxes are false.
     nearSide[0] += 0 * (origin[0] + origin[1] + origin[2] + direction[0] + direction[1] + direction[2]);
 
 #pragma GCC unroll 3
@@ -48,11 +48,11 @@ VN_LANES_INLINE void vn_boxSides(const Number (&origin)[3], const Number (&direc
         farSide[axis] = nearSide[axis] * vn_boxSlack;
 }
 
-// What boxes ask of a ray
+// The numbers of a ray that tests against boxes need
 struct vn_BoxRay {
     VN_Vector origin;
     VN_Vector nearSide, farSide;
-    int32_t x[2], y[2], z[2]; // which of a node's bounds these are
+    int32_t x[2], y[2], z[2]; // indexes of a node's bounds: those of the near side, then of the far side
 
     explicit vn_BoxRay(const VN_Ray &ray) : origin(ray.origin)
     {
@@ -70,7 +70,7 @@ struct vn_BoxRay {
     }
 };
 
-// Which boxes of a node the ray meets between two distances, and where it enters each
+// Tests which boxes of a node the ray hits between two distances, and where it enters each box
 VN_LANES_INLINE void vn_meetBoxes(const vn_BoxNode &node, const vn_BoxRay &ray, float nearest, float farthest,
                                   VN_Floats &in, VN_Ints &met)
 {
@@ -90,7 +90,7 @@ VN_LANES_INLINE void vn_meetBoxes(const vn_BoxNode &node, const vn_BoxRay &ray, 
     met = in <= out;
 }
 
-// What waits is on its way into the cache meanwhile.
+// Loads a child that is visited later into the cache.
 inline void vn_fetchChild(const vn_BoxTree &boxes, int32_t child)
 {
     if (child >= 0)
@@ -101,10 +101,11 @@ inline void vn_fetchChild(const vn_BoxTree &boxes, int32_t child)
 
 struct vn_BlockHits {
     VN_Floats weights[3];
-    unsigned lanes; // one bit each
+    unsigned lanes; // one bit for each triangle
 };
 
-// Those that the ray's line passes through. As VN_Intersect, step by step, so that both agree to the last digit.
+// Tests which triangles of a block the ray's line hits. The steps are those of VN_Intersect, so that results are
+// identical.
 VN_LANES_INLINE void vn_meetBlock(const vn_TriangleBlock &block, const vn_TriangleRay &ray,
                                   vn_BlockHits &hits)
 {
@@ -121,26 +122,26 @@ VN_LANES_INLINE vn_Corners vn_cornersOf(const vn_TriangleBlock &block, int lane)
              {x[2][lane], y[2][lane], z[2][lane]}}};
 }
 
-// ---- What a ray is after
+// ---- The kinds of search
 
-// BELOW: the uppermost of what lies under `from` in its place
+// BELOW: the uppermost surface among those that coincide with `from` and lie below it
 enum class vn_Seek { TRACED, BELOW, OBSTACLE, ALL_OBSTACLES, NEXT_OBSTACLE };
 
-constexpr int vn_noRoom = -1; // for all that was passed
+constexpr int vn_noRoom = -1; // `passed` is too small for all hits
 
-// The hits of one ray as they are found. The nearest counts, and of triangles that meet there the one with the lowest
-// number: so it doesn't matter on which way they are found.
+// The hits of one ray. The nearest one counts, and of several triangles at that distance the one with the lowest index:
+// so the order of the search doesn't matter.
 struct vn_FoundHit {
-    float nearest;          // hits lie before it
-    float farthest;         // what may still count
-    bool isCrowded = false; // another surface lies in the place of the nearest
-    int32_t number = -1;    // of the triangle
+    float nearest;          // distance of the nearest hit
+    float farthest;         // hits up to this distance may still count
+    bool isCrowded = false; // another surface coincides with the nearest one
+    int32_t number = -1;    // index of the triangle
     int kind = 0;           // vn_Obstacle, or 1 for a hit, or vn_noRoom
     std::vector<vn_PassedTriangle> *passed = nullptr;
 
     explicit vn_FoundHit(float limit) : nearest(limit), farthest(limit) {}
 
-    // True when nothing more is asked for
+    // Adds the hits in a block. Returns true if the search is finished
     template <vn_Seek seek>
     VN_LANES_INLINE bool take(const vn_BoxTree &boxes, const vn_TriangleBlock &block,
                               const vn_BlockHits &hits, const tn *from, float tmin, VN_Ray &ray)
@@ -189,7 +190,7 @@ struct vn_FoundHit {
         return false;
     }
 
-    // Whether a hit takes the place of the one found so far
+    // Whether a new hit replaces the one found so far
     template <vn_Seek seek>
     VN_LANES_INLINE bool isBefore(const vn_BoxTree &boxes, int32_t other, float t, const tn *from,
                                   const VN_Ray &ray)
@@ -216,7 +217,7 @@ struct vn_FoundHit {
         return isNearer;
     }
 
-    // Into the ray
+    // Stores the result in the ray
     void finish(const vn_BoxTree &boxes, VN_Ray &ray) const
     {
         if (number < 0)

@@ -43,7 +43,8 @@ void vn_BoxParts::chooseCuts()
         sums[i].choose(cuts[i]);
 }
 
-// Low items of all pieces, then high ones, in the other buffer at the same place. What can't be cut stays whole.
+// Assigns the pieces their places in the other buffer: the low items of all pieces, then the high ones. Parts without a
+// cut are finished.
 void vn_BoxParts::assignPlaces()
 {
     std::vector<int64_t> nbLow(open.size());

@@ -6,32 +6,33 @@
 
 #include "core/render/ray/box_tree_cut.h"
 
-// The first cuts of a box tree, through very many triangles, are made by all cores together. What comes of them is small
-// enough for one core each.
+// For very many triangles, all cores make the first cuts of a box tree together, until the parts are small enough for
+// one core each.
 
 struct vn_BoxPart : vn_BoxItems {
-    vn_BoxPart *halves = nullptr; // two, or none: it stays whole
-    int32_t subtree = -1;         // the builder's number for what stays whole
+    vn_BoxPart *halves = nullptr; // two parts, or null if it isn't cut
+    int32_t subtree = -1;         // for parts that aren't cut, the builder's index
     int depth = 0;
 };
 
-// Cuts parts level by level. Their items go to and fro between two buffers, so that all cores can write at once. The
-// result is the same for any number of cores.
+// Cuts parts level by level. The items move between two buffers, so that all cores can write at once. The result is the
+// same for any number of cores.
 class vn_BoxParts
 {
   public:
     vn_BoxPart root;
 
-    // Buffers for so many items each, the second right behind the first, where the root's items are
+    // `buffers` holds two buffers of `room` items each, one after the other; the items of the root are in the first one
     vn_BoxParts(vn_BoxItem *buffers, int64_t room) : buffer(buffers), room(room) { root.items = buffers; }
 
-    // Until no part is larger, as far as cuts are found and don't lead too deep. All parts that stay whole
+    // Cuts until no part is larger than `largest`, unless there is no cut or the tree gets too deep. Returns the final
+    // parts
     std::vector<vn_BoxPart *> make(int64_t largest);
 
   private:
-    // Items that one core sorts into the two sides of a cut
+    // A piece of a part, whose items one core sorts into the two sides of a cut
     struct Piece {
-        int open; // number of the part
+        int open; // index of the part in `open`
         vn_BoxItem *first, *last;
         vn_BoxBins bins;
         vn_BoxItems low, high;

@@ -5,16 +5,16 @@
 #include "core/geometry/render_triangle.h"
 #include "core/system/lanes.h"
 
-// How a box tree lies in memory; for those who build and follow it.
+// The memory layout of a box tree, for functions that build it and follow rays through it.
 
 struct alignas(64) vn_BoxNode {
-    // Of the eight children: x minima, x maxima, y minima and so on; unused ones are inside out
+    // Bounds of the eight children: x minima, x maxima, y minima and so on. Unused children have inverted bounds
     VN_Floats bounds[6];
-    int32_t child[8]; // a node, or ~ a block
+    int32_t child[8]; // index of a node, or ~ index of a block
 };
 constexpr int32_t vn_noChild = INT32_MAX;
 
-// A triangle's number, and what a hit has to know of it
+// A triangle's index, and its flags that matter for hits
 class vn_BlockMember
 {
   public:
@@ -33,14 +33,15 @@ class vn_BlockMember
     uint32_t bits = UINT32_MAX;
 };
 
-// Up to eight triangles, in five lines of the cache: most of the memory that rays need
+// Up to eight triangles in five cache lines. Most of the memory that rays read consists of these
 struct alignas(64) vn_TriangleBlock {
-    VN_Floats corners[3][3]; // x of the three, then y, then z. All 0 in unused lanes, which no ray hits
+    VN_Floats corners[3][3]; // x of the three corners, then y, then z. Unused lanes are 0, and no ray hits them
     vn_BlockMember members[8];
 };
 static_assert(sizeof(vn_TriangleBlock) == 320);
 
-// Triangles under running numbers, wherever they lie: pages of neighbours, of which the last ones of a model are shorter
+// Triangles have consecutive indexes, although they are scattered in memory: each page holds adjacent ones. The last
+// page of a model may be shorter
 struct vn_TrianglePage {
     tn *triangles;
     int32_t count;
@@ -48,7 +49,7 @@ struct vn_TrianglePage {
 constexpr int32_t vn_pageBits = 12, vn_pageSize = 1 << vn_pageBits;
 
 struct vn_BoxTree {
-    int32_t root; // as a child
+    int32_t root; // like a child of a node
     vn_BoxNode *nodes;
     vn_TriangleBlock *blocks;
     const vn_TrianglePage *pages;
@@ -59,7 +60,7 @@ struct vn_BoxTree {
     }
 };
 
-// Cuts lead deep where triangles grow smaller and smaller. From some depth on they go by count: what a billion triangles
-// need then is 30 more.
+// The largest depth. Cuts make a deep tree where triangles get smaller and smaller, so below some depth they halve the
+// number of triangles: a billion triangles then need 30 more levels.
 constexpr int vn_mostPartCuts = 16, vn_mostFreeCuts = 32,
               vn_boxTreeDepth = vn_mostPartCuts + vn_mostFreeCuts + 32;

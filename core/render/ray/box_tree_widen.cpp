@@ -1,6 +1,6 @@
 #include "core/render/ray/box_tree_widen.h"
 
-// Of a node; eight triangles cost about as much.
+// The cost of testing a node; testing eight triangles costs about as much.
 static constexpr float nodeCost = 1, leafCost = 1;
 
 int32_t vn_BoxHalves::addLeaf(const vn_Box &box, int32_t child)
@@ -34,7 +34,7 @@ int32_t vn_BoxHalves::join(int32_t low, int32_t high)
         half.share[places - 1] = share;
     }
 
-    // As a node of its own it has all eight places below it, and takes one above.
+    // As a single node this part has up to eight children of its own, and takes one place in its parent.
     const float whole = half.box.surface() * nodeCost + half.cost[most - 1];
     half.cost[0] = whole;
     half.share[0] = half.share[most - 1];
@@ -47,7 +47,7 @@ int32_t vn_BoxHalves::join(int32_t low, int32_t high)
     return int32_t(halves.size() - 1);
 }
 
-// Appends what stands for a half in so many places, and returns the new count.
+// Appends the children that stand for a part in this number of places, and returns the new count.
 int vn_BoxHalves::gather(int32_t number, int places, int32_t (&children)[most], int count) const
 {
     const Half &half = halves[number];

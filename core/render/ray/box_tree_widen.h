@@ -7,18 +7,18 @@
 #include "core/render/ray/box_tree_cut.h"
 #include "core/render/ray/box_tree_record.h"
 
-// From a binary to a wide bounding volume hierarchy: cuts make a tree of halves, but rays go faster through one of
-// eights. Which halves become children of one box is worked out from below, so that the boxes which rays meet come
-// cheapest all together (after Ylitie, Karras and Laine, 2017).
+// Converts a binary into an eight-way bounding volume hierarchy: cuts make a binary tree, but rays are faster in one
+// with eight children. From the leaves up, it chooses the nodes that become children of the same box so that the total
+// cost for rays is lowest (after Ylitie, Karras and Laine, 2017).
 class vn_BoxHalves
 {
   public:
-    // Each returns its own number. A leaf stands for a child of the finished tree
+    // Add a node to the binary tree and return its index. `child` is what the leaf stands for in the finished tree
     int32_t addLeaf(const vn_Box &box, int32_t child);
     int32_t join(int32_t low, int32_t high);
 
-    // All below the one added last, as a child. Its nodes, numbered from `first` on, replace those that are there.
-    // Forgets the halves
+    // Converts the tree below the last node that was added, and returns its root as a child. The new nodes are numbered
+    // from `first` on, and replace the contents of `nodes`. The binary tree is deleted
     int32_t widen(std::vector<vn_BoxNode> &nodes, int32_t first);
 
   private:
@@ -26,10 +26,10 @@ class vn_BoxHalves
 
     struct Half {
         vn_Box box;
-        int32_t low, high; // of a leaf the child and -1
+        int32_t low, high; // indexes of the two parts; for a leaf `child` and -1
 
-        // When so many children may stand for it, from 1: what rays pay, and how many of them stand for the low half.
-        // 0: one node does
+        // For each number of children from 1 that may stand for this part: the cost for rays, and how many of the
+        // children belong to the low half. 0: a single node is cheaper
         float cost[most];
         int8_t share[most];
     };

@@ -17,7 +17,8 @@ struct Corner {
 };
 } // namespace
 
-// Where the line from a to b is cut. It only needs a place: all else is read from the whole triangle.
+// The vertex where the line from a to b is cut. It needs only a position: everything else is read from the whole
+// triangle.
 static Corner between(const Corner &a, const Corner &b, float t)
 {
     const auto blend = [t](const auto &from, const auto &to) { return from + (to - from) * t; };
@@ -33,7 +34,7 @@ static Corner between(const Corner &a, const Corner &b, float t)
     return corner;
 }
 
-// Keeps what is farther (side 1) or nearer (side -1) than the plane at z.
+// Keeps the part behind (side 1) or in front of (side -1) the plane at z.
 static std::vector<Corner> cut(const std::vector<Corner> &polygon, float z, float side)
 {
     std::vector<Corner> kept;
@@ -42,8 +43,8 @@ static std::vector<Corner> cut(const std::vector<Corner> &polygon, float z, floa
         const float a = (z - from.vertex->camPosition.z) * side, b = (z - to.vertex->camPosition.z) * side;
         if (a >= 0)
             kept.push_back(from);
-        // Triangles that share this edge go through it in opposite ways. Both reckon from the end that stays: a rounding
-        // between their corners would be a gap.
+        // Neighbouring triangles go through a shared edge in opposite directions. Both compute the point from the end
+        // that is kept, since different rounding would leave a gap between them.
         if (a > 0 && b < 0)
             kept.push_back(between(from, to, a / (a - b)));
         else if (a < 0 && b > 0)

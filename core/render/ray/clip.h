@@ -3,11 +3,12 @@
 #include "core/geometry/render_triangle.h"
 #include "core/render/render_flags.h"
 
-// What lies before the near or behind the far plane is cut off a triangle: its parts lie among the scanlines in its place.
-// Traced rays meet the whole one, and so it is the whole one that is shaded, and that rays leave: it never shades itself.
+// Parts of triangles in front of the near plane or behind the far plane are cut off, and the remaining parts are filed
+// by scanline instead. Traced rays hit the whole triangle. It is also the one that is shaded and that rays leave, so
+// that it never casts a shadow on itself.
 struct vn_TrianglePart : tn {
     tn *whole;
-    float corners[3][3]; // for each of its own vertices the weights of the whole's
+    float corners[3][3]; // for each vertex of the part, its weights in the whole triangle
 };
 
 void vn_fileClipped(const tn &triangle);
@@ -18,7 +19,7 @@ inline const tn &vn_wholeOf(const tn &triangle)
                                                 : triangle;
 }
 
-// The triangle that an eye ray has met, with the ray's weights. Of a part it is the whole one
+// Returns the triangle that an eye ray has hit: for a part the whole triangle, and converts the weights
 inline tn *vn_meetWhole(tn *met, float (&weights)[3])
 {
     if (!(met->renderFlags & VN_RENDER_CUT))

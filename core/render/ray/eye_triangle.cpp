@@ -9,7 +9,7 @@
 
 VN_EIGHT_LANES void vn_prepareTriangles(tn *const *triangles, int count, vn_EyeTriangle *prepared)
 {
-    const tn *eight[8]; // idle lanes repeat the first one
+    const tn *eight[8]; // unused lanes repeat the first one
     for (int i = 0; i < 8; ++i)
         eight[i] = triangles[i < count ? i : 0];
     VN_Vectors p[3];
@@ -19,7 +19,7 @@ VN_EIGHT_LANES void vn_prepareTriangles(tn *const *triangles, int count, vn_EyeT
     const VN_Vectors edges[3] = {cross(p[1] + p[2], p[2] - p[1]), cross(p[2] + p[0], p[0] - p[2]),
                                  cross(p[0] + p[1], p[1] - p[0])};
 
-    // In the order of the record
+    // In the order of the fields of vn_EyeTriangle
     VN_Floats first[8] = {plane.normal.x, plane.normal.y, plane.normal.z, 1.0f / plane.d,
                           plane.size(),   edges[0].x,     edges[0].y,     edges[0].z},
               rest[8] = {edges[1].x, edges[1].y, edges[1].z, edges[2].x, edges[2].y, edges[2].z};

@@ -7,8 +7,8 @@
 #include "core/system/fetch.h"
 #include "core/system/lanes.h"
 
-// Triangles as eye rays meet them: many samples of a scanline against one triangle at a time. All rays start at the
-// origin, so that a triangle's plane tells the distance with one product.
+// Triangles prepared for eye rays: many samples of a scanline are tested against one triangle at a time. All rays start
+// at the origin, so a single product with the triangle's plane gives the distance.
 
 // Unit directions of up to eight rays
 struct vn_EyeRays {
@@ -17,22 +17,22 @@ struct vn_EyeRays {
 
 struct vn_EyeTriangle {
     float normal[3], invD;
-    float size; // the normal's largest part
+    float size; // the largest component of the normal
 
-    // For each vertex the plane through the eye and the edge opposite to it. Its product with a direction tells the side
-    // where a ray passes. The triangle beyond that edge has the same plane turned round, to the last bit: no ray gets
-    // through between the two.
+    // For each vertex the plane through the eye and the opposite edge. The sign of its product with a direction tells
+    // on which side of the edge a ray passes. The neighbouring triangle has exactly the negative plane, so that no ray
+    // passes between the two.
     float edges[3][3];
     tn *triangle;
-    bool isLayered; // something may show through
+    bool isLayered; // surfaces behind it may be visible
 
-    // 1 / distance, and the weights of VN_Ray. hit tells which rays do.
+    // Computes 1 / distance and the weights of VN_Ray; `hit` says which rays hit the triangle.
     VN_LANES_INLINE void meet(const vn_EyeRays &rays, VN_Floats &key, VN_Floats (&weights)[3],
                               VN_Ints &hit) const
     {
         const VN_Floats(&d)[3] = rays.direction;
         key = invD * (d[0] * normal[0] + d[1] * normal[1] + d[2] * normal[2]);
-#pragma GCC unroll 3 // else they lie in memory
+#pragma GCC unroll 3 // else they are stored in memory
         for (int i = 0; i < 3; ++i)
             weights[i] = d[0] * edges[i][0] + d[1] * edges[i][1] + d[2] * edges[i][2];
 
@@ -47,10 +47,11 @@ struct vn_EyeTriangle {
     }
 };
 
-// Up to eight at once: it takes as long as one
+// Prepares up to eight triangles at once, which takes as long as one
 void vn_prepareTriangles(tn *const *triangles, int count, vn_EyeTriangle *prepared);
 
-// visit(number, prepared triangle) for each; they lie anywhere in memory, and are fetched some steps ahead
+// Calls visit(index, prepared triangle) for each. The triangles are scattered in memory, so they are loaded into the
+// cache some steps ahead
 template <class Visit>
 void vn_forTriangles(const std::vector<tn *> &triangles, const Visit &visit)
 {
@@ -59,7 +60,7 @@ void vn_forTriangles(const std::vector<tn *> &triangles, const Visit &visit)
     for (size_t i = 0; i < count + 16; i += 8) {
         for (size_t k = i; k < std::min(i + 8, count); ++k) {
             vn_fetch(triangles[k]);
-            vn_fetch(&triangles[k]->renderFlags); // a record may lie in two lines of the cache
+            vn_fetch(&triangles[k]->renderFlags); // a record may span two cache lines
         }
         if (i < 8)
             continue;

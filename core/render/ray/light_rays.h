@@ -4,12 +4,12 @@
 #include "core/render/ray/box_tree.h"
 #include "core/system/lane_vectors.h"
 
-// Rays to a light, which neighbours on the picture trace together: side by side in lanes
+// A packet of rays to a light from neighbouring pixels, stored in lanes
 struct vn_LightRays {
     int count = 0;
     VN_Vectors origin[vn_mostBundled / 8], direction[vn_mostBundled / 8];
     VN_Floats length[vn_mostBundled / 8];
-    const tn *from[vn_mostBundled]; // the triangle that each leaves
+    const tn *from[vn_mostBundled]; // the triangle that each ray leaves
 
     void add(const VN_Vector &start, const VN_Vector &towards, float distance, const tn *triangle)
     {

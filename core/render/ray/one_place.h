@@ -5,12 +5,12 @@
 #include "core/render/ray/triangle_ray.h"
 #include "core/render/render_flags.h"
 
-// Surfaces that lie in one place, as a label on its box, or a glass and the table below it: rounding would show one here and the
-// other there. So whoever looks for the nearest surface asks here which of them lies on top. Rays that go through it meet the next
-// one; those that leave a surface to its own side meet none that lies in its place (vn_distance).
+// Decides which of several coinciding surfaces is on top, as a label on its box, or a glass on a table: rounding alone
+// would show parts of both. All searches for the nearest surface use these functions. Rays that pass through the upper
+// surface hit the next one; rays that leave a surface on its own side hit none that coincides with it (vn_distance).
 
-// Surfaces in one place are met nearer to each other than this part of their distance. It is far more than rounding, since they are
-// seen at any angle, and far from the scene's origin.
+// Coinciding surfaces are hit at distances that differ by less than this part of the distance. It is far more than
+// rounding, since they can be seen at any angle, and far from the scene's origin.
 constexpr float vn_closeBy = 0x1p-12f;
 
 inline float vn_closeTo(const VN_Vector &origin, float t)
@@ -18,13 +18,13 @@ inline float vn_closeTo(const VN_Vector &origin, float t)
     return (fabsf(origin.x) + fabsf(origin.y) + fabsf(origin.z) + t) * vn_closeBy;
 }
 
-// Within one surface the nearer triangle is seen, as everywhere. What two instances show of one model are two surfaces.
+// Whether two triangles belong to the same surface, of which the nearer one is seen. Two instances of one model are different surfaces.
 inline bool vn_areOneSurface(const tn &one, const tn &other)
 {
     return one.rank == other.rank && one.elemIndex == other.elemIndex && one.material == other.material;
 }
 
-// Whoever is first lies below: the larger model, in one model the earlier triangle
+// Whether `one` lies below: the larger model does, and within a model the earlier triangle
 inline bool vn_isFirst(const tn &one, const tn &other)
 {
     if (one.rank != other.rank)
@@ -32,20 +32,20 @@ inline bool vn_isFirst(const tn &one, const tn &other)
     return one.elemIndex != other.elemIndex ? one.elemIndex < other.elemIndex : &one < &other;
 }
 
-// At any time: a wall that fades out doesn't hide its poster
+// Whether a triangle is transparent at all times: a wall that fades out must not hide its poster
 inline bool vn_isClear(const tn &triangle)
 {
     return triangle.renderFlags & VN_RENDER_SEE_THROUGH && !(triangle.renderFlags & VN_RENDER_FADES);
 }
 
-// The eye doesn't see it from there, as the other side of a card that has one for each
+// Whether the triangle is one-sided and turned away, like one side of a card that has a surface for each side
 inline bool vn_showsBack(const tn &triangle, const VN_Vector &direction)
 {
     return triangle.renderFlags & VN_RENDER_ONE_SIDED &&
            dot(vn_TrianglePlane(triangle).normal, direction) > 0;
 }
 
-// What can be seen through lies on top; of others what faces the ray, then the smaller model
+// Whether `one` lies on top: transparent surfaces do, then those that face the ray, then those of the smaller model
 inline bool vn_liesOver(const tn &one, const tn &other, const VN_Vector &direction)
 {
     if (vn_isClear(one) != vn_isClear(other))
@@ -61,8 +61,8 @@ inline vn_Corners vn_cornersOf(const tn &triangle)
     return {{a->camPosition, b->camPosition, c->camPosition}};
 }
 
-// Whether two surfaces lie in one place where a ray meets them. Frames find them in either order, and must all say the same: so
-// it is always the same one whose plane tells where.
+// Whether two surfaces coincide where a ray hits them. The order in which they are found varies between frames, but the
+// result mustn't: so the point is always computed on the plane of the same one.
 inline bool vn_areInOnePlace(const tn &one, const tn &other, const VN_Vector &origin,
                              const VN_Vector &direction)
 {
@@ -71,7 +71,7 @@ inline bool vn_areInOnePlace(const tn &one, const tn &other, const VN_Vector &or
     const bool isFirst = vn_isFirst(one, other);
     const vn_Corners corners = vn_cornersOf(isFirst ? one : other),
                      others = vn_cornersOf(isFirst ? other : one);
-    double farthest = 0; // corner
+    double farthest = 0; // square distance of the farthest corner
     for (const vn_Corners &each : {corners, others})
         for (const VN_Vector &at : each.at)
             farthest = fmax(farthest, dot(toDouble(at), toDouble(at)));

@@ -8,21 +8,21 @@
 #include "core/render/arena.h"
 #include "core/render/render_flags.h"
 
-static constexpr float nothing = 0.0001f; // scanlines
+static constexpr float nothing = 0.0001f; // smallest height, in scanlines
 
-// Far outside the picture numbers are too large for whole ones.
+// Rounds towards 0. Positions far outside the picture are limited, since they may not fit into an integer.
 static int whole(float value)
 {
     return int(std::clamp(value, -1.0f, 1e6f));
 }
 
-// The highest scanline of what begins at y
+// The highest scanline of a part that begins at y
 static int scanlineBelow(float y)
 {
     return std::min(whole(y), whole(VN_database.winYMax));
 }
 
-// A side of a triangle, from its upper end
+// A side of a triangle; x and y are its upper end
 struct Side {
     float x, y, step; // per scanline down
 
@@ -48,31 +48,31 @@ static vn_SampleSpan sideSpan(const tn &triangle, const Side &left, const Side &
 
 vn_SampleWindow vn_touchedPixels(float left, float right, float low, float high)
 {
-    // Screen positions are rounded, which must not open gaps between triangles: boxes are taken a little larger.
+    // Positions are rounded, which must not open gaps between triangles, so the boxes are slightly enlarged.
     constexpr float margin = 0.01f;
     using Sides = float __attribute__((vector_size(16)));
     using Whole = int32_t __attribute__((vector_size(16)));
     const Sides sides = Sides{left, right, low, high} + Sides{-margin, margin, -margin, margin};
     const Sides near = sides < -1e6f ? -1e6f : sides > 1e6f ? 1e6f : sides;
     const Whole whole = __builtin_convertvector(near, Whole);
-    const Whole floors = whole + (__builtin_convertvector(whole, Sides) > near); // true is -1
+    const Whole floors = whole + (__builtin_convertvector(whole, Sides) > near); // floor(): true is -1
     return {floors[0], floors[1], floors[2], floors[3]};
 }
 
-// A part between two scanlines: where it is low, its box will do. Calls emit(span).
+// Calls emit(span) for a part of a triangle between two scanlines; for a low part, the span is its box.
 template <class Emit>
 static void coverPart(const tn &triangle, const Side &left, const Side &right, float top, float bottom,
                       int first, int last, Emit emit)
 {
     if (first < last)
-        return; // above the window
+        return; // the part lies above the window
     if (top - bottom >= 2)
         return emit(sideSpan(triangle, left, right, first, last));
     emit(boxSpan(triangle, std::min(left.at(top), left.at(bottom)), std::max(right.at(top), right.at(bottom)),
                  first, float(last)));
 }
 
-// For samples that lie on scanlines
+// For samples that lie on scanlines: the triangle is split at its middle corner
 template <class Emit>
 static void coverBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
 {
@@ -102,7 +102,7 @@ static void coverBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
                   scanlineBelow(middle.y), last, emit);
 }
 
-// Calls emit for the spans of a triangle, at most two
+// Calls emit for each span of a triangle; there are at most two
 template <class Emit>
 static void cover(const tn &triangle, vn_Seen *seen, Emit emit)
 {
@@ -152,13 +152,13 @@ void vn_Seen::report() const
 
 // ---- Pieces
 
-// Sorted by scanlines, into the frame's memory; on any thread
+// Sorts spans by scanline, and stores them in the frame's memory; any thread may call it
 static vn_SpanPiece *makePiece(const vn_SampleSpan *spans, int64_t count)
 {
     if (count == 0)
         return nullptr;
 
-    // How many begin on each scanline, then how many above it
+    // The number of spans that begin on each scanline; later the number of those above it
     std::vector<int32_t> above(size_t(VN_database.winYMax) + 2);
     for (int64_t i = 0; i < count; ++i)
         ++above[size_t(spans[i].first)];
@@ -251,6 +251,6 @@ void vn_fileByScanline(const tn *triangles, int64_t count)
 
 void vn_fileSpanPiece(vn_SpanPiece *piece)
 {
-    vn_allSpans(); // what was filed before
+    vn_allSpans(); // ends the piece of single spans, which comes before
     append(piece);
 }

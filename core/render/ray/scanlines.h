@@ -7,15 +7,15 @@
 
 struct tn;
 
-// Triangles by the scanlines that they cover, so that samples look only at what is near them. Where samples lie on
-// scanlines the spans follow a triangle's sides, for adaptive ones they are its box.
+// Triangles sorted by the scanlines that they cover, so that samples are tested only against triangles near them. If
+// samples lie on scanlines, a span follows the sides of its triangle; with adaptive sampling it is the bounding box.
 
-// Columns and rows, all ends included
+// Columns and rows; all limits are included
 struct vn_SampleWindow {
     int32_t left, right, low, high;
 };
 
-// Which samples a triangle may cover
+// The samples that a triangle may cover
 struct vn_SampleSpan {
     struct Sides {
         float left, right;         // columns on the highest scanline; right is x + 1
@@ -23,55 +23,55 @@ struct vn_SampleSpan {
     };
     union {
         Sides sides;
-        vn_SampleWindow pixels; // with adaptive sampling: those that it touches
+        vn_SampleWindow pixels; // with adaptive sampling: the pixels that the triangle touches
     };
     int32_t first, last; // highest and lowest scanline
     tn *triangle;
 };
-vn_SampleWindow vn_touchedPixels(float left, float right, float low, float high); // by a box
+vn_SampleWindow vn_touchedPixels(float left, float right, float low, float high); // the pixels that a box touches
 
-// Those that begin on one scanline, side by side: what was filed last comes first
+// The spans that begin on one scanline; the one filed last comes first
 struct vn_SpanRun {
     const vn_SampleSpan *spans;
     int32_t count, scanline;
 };
 
-// What was filed together: its runs from the highest scanline down
+// Spans that were filed together: its runs begin with the highest scanline
 struct vn_SpanPiece {
     const vn_SpanRun *runs;
     int32_t nbRuns;
-    const vn_SpanPiece *before; // filed before it
+    const vn_SpanPiece *before; // the piece that was filed before
 };
 
-// All spans of a frame; VN_database.spans. It lies in the frame's memory
+// All spans of a frame (VN_database.spans), in the frame's memory
 struct vn_FiledSpans {
     const vn_SpanPiece *last;
-    vn_SampleSpan *waiting; // filed one by one, and in no piece yet
+    vn_SampleSpan *waiting; // spans that were filed one by one and aren't in a piece yet
     int32_t nbWaiting;
 };
 vn_FiledSpans *vn_newFiledSpans();
 
 void vn_fileByScanline(const tn *triangles, int64_t count);
 void vn_fileSpan(const vn_SampleSpan &span);
-const vn_SpanPiece *vn_allSpans(); // the piece that was filed last; null: nothing is seen
+const vn_SpanPiece *vn_allSpans(); // the piece that was filed last; null: no triangle is visible
 
-// What was filed
+// Numbers and extent of the filed triangles
 struct vn_Seen {
     float extent[4] = {INFINITY, -INFINITY, INFINITY, -INFINITY}; // columns, rows
     int64_t triangles = 0, spans = 0;
 
     void add(float left, float right, float low, float high);
-    void report() const; // to VN_database and VN_stats
+    void report() const; // adds them to VN_database and VN_stats
 };
 
-// For many triangles: each thread gathers a piece, and all are filed in their order when they are there
+// Files many triangles: each thread gathers a piece, and all pieces are filed in order when they are complete
 class vn_SpanGatherer
 {
   public:
     void add(const tn &triangle, vn_Seen *seen);
-    vn_SpanPiece *finish(); // null when nothing is seen; the next piece begins
+    vn_SpanPiece *finish(); // ends the piece and begins the next one; null if no triangle is visible
 
   private:
     std::vector<vn_SampleSpan> spans;
 };
-void vn_fileSpanPiece(vn_SpanPiece *piece); // null: nothing
+void vn_fileSpanPiece(vn_SpanPiece *piece); // null is ignored

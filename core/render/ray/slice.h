@@ -2,9 +2,9 @@
 
 struct tn;
 
-// A triangle that a single sample may meet, and its place in the sampler's lists.
+// A triangle that a single sample may hit, as an entry of the sampler's lists.
 struct slice {
     float key; // 1 / distance
     tn *triangle;
-    slice *nextPixel, *nextDepth; // as it was given, and by distance
+    slice *nextPixel, *nextDepth; // in the given order, and by distance
 };

@@ -1,4 +1,5 @@
-// Cells: the scene's box is cut where it is empty, else in the middle, until few triangles are left in a part.
+// Builds the cells: the scene's box is split at empty space, else in the middle, until few triangles are left in a
+// part.
 
 #include "core/render/ray/space_tree.h"
 
@@ -16,9 +17,9 @@
 namespace
 {
 
-// All that differs between the three directions.
+// Everything that depends on the axis of a split.
 struct Axis {
-    int32_t kind; // of the nodes that split across it
+    int32_t kind; // kind of the nodes that split this axis
     float VN_Vector::*at;
     float VN_Bound::*min, VN_Bound::*max;
     tree *VN_Ancestors::*low, *VN_Ancestors::*high;
@@ -58,7 +59,7 @@ tree *makeCell(const Links &links, const VN_Ancestors &ancestors, int depth)
     return cell;
 }
 
-// The low child is complete before the high one begins.
+// Creates a node with both children. The low child is completed first, which determines the order in memory.
 tree *split(const Axis &axis, float plane, const Links &low, const Links &high, const VN_Bound &box,
             const VN_Ancestors &ancestors, int depth)
 {
@@ -85,7 +86,7 @@ tree *split(const Axis &axis, float plane, const Links &low, const Links &high, 
 // ---- Empty space
 
 struct EmptySide {
-    const Axis *axis = nullptr; // none is worth a cut
+    const Axis *axis = nullptr; // null: no empty side is large enough
     float plane;
     bool low;
 };
@@ -122,7 +123,7 @@ EmptySide largestEmptySide(const Links &links, const VN_Bound &box)
 
 enum class Side { LOW, HIGH, BOTH };
 
-// The point at the plane's coordinate on the line from one point to another; almost parallel ones don't cross it.
+// Where the line between two points crosses the plane; for lines almost parallel to it, `from`.
 VN_Dvector crossing(const VN_Vector &from, const VN_Vector &to, const Axis &axis, double plane)
 {
     const double along = double(to.*axis.at) - from.*axis.at;
@@ -136,7 +137,8 @@ double along(const VN_Dvector &point, const Axis &axis)
     return axis.kind == 1 ? point.x : axis.kind == 2 ? point.y : point.z;
 }
 
-// A triangle whose box crosses the middle may cross it outside the cell: then it is only on one side within it.
+// The side of the middle on which a triangle lies within the cell. If its box crosses the middle, the triangle may
+// still cross it only outside the cell.
 Side sideOf(const tn &triangle, const Axis &axis, double mid, const VN_Bound &box)
 {
     const VN_Vector *corners[3];
@@ -166,7 +168,7 @@ Side sideOf(const tn &triangle, const Axis &axis, double mid, const VN_Bound &bo
     return Side::BOTH;
 }
 
-// The part beyond the middle gets a link of its own; both boxes end there, so that later cuts see less.
+// Creates a link for the part beyond the middle. The boxes of both links end there, which helps later splits.
 struct link *cutOff(struct link *link, const Axis &axis, float mid)
 {
     auto *beyond = vn_clearFromArena<struct link>(1);
@@ -205,7 +207,7 @@ const Axis &longestSide(const VN_Bound &box)
 
 tree *vn_bsptree(struct link *first, int count, const VN_Bound *box, const VN_Ancestors *ancestors, int depth)
 {
-    const int deepest = 32760; // levels of older files have 16 bits
+    const int deepest = 32760; // the field for the level had 16 bits
     const double smallest = 0.01;
     const Links links = {first, count};
 
@@ -289,7 +291,7 @@ tree *vn_cellExit(VN_Ray *ray, VN_Vector *exit)
     }
 
     ray->t = nearest + margin;
-    return next ? next : VN_database.outside; // no axis leads out when the ray has no direction
+    return next ? next : VN_database.outside; // a ray without a direction never leaves its cell
 }
 
 static VN_Bound boxOf(const tn &triangle)

@@ -1,4 +1,4 @@
-// Traced rays: what reflection and refraction see, and how much light a point gets.
+// Traced rays: the surfaces that reflection and refraction show, and the light that reaches a point.
 
 #include <float.h>
 #include <math.h>
@@ -22,7 +22,7 @@
 #include "core/render/shading/surface.h"
 #include "core/system/vector_operators.h"
 
-// What an unlit model hides goes by cells; statistics count them.
+// Whether cells are needed: for lights that light only some models, and for statistics.
 static bool needsCells()
 {
     for (const light *source = VN_database.lights; source; source = source->next)
@@ -44,13 +44,14 @@ static void setInverse(VN_Ray &ray)
     ray.invDirection = {float(1 / double(d.x)), float(1 / double(d.y)), float(1 / double(d.z))};
 }
 
-// From cell to cell. Where numbers are too large for the margin, a ray can stay in place: it ends there.
+// Follows a ray from cell to cell. With very large coordinates, the margin is lost in rounding and the ray doesn't
+// advance: it ends then.
 class CellWalk
 {
   public:
     explicit CellWalk(VN_Ray &ray) : ray(ray) { setInverse(ray); }
 
-    float entry = 0, exit = 0; // distances of the cell that the ray is in
+    float entry = 0, exit = 0; // distances at which the ray enters and leaves its current cell
 
     void look()
     {
@@ -117,7 +118,7 @@ int vn_traceThrough(const VN_Ray &before, VN_Ray *ray)
 
 // ---- Shadows
 
-// A see-through surface in the light's way gets the textures that the render shows, but for their bumps.
+// Applies the textures of a transparent surface between light and point, as the render shows them, but without bumps.
 static void textureObstacle(vn_Surface &surface)
 {
     const __VN_Material &material = *surface.material;
@@ -136,7 +137,7 @@ static void textureObstacle(vn_Surface &surface)
         vn_shade3dTexture(surface, *surface.model->txt3D, nullptr);
 }
 
-// A surface that is half transparent passes its own colour, a fully transparent one white.
+// Filters light through a surface: a half-transparent one passes its own colour, a fully transparent one white.
 static void filter(VN_RGBA &light, const VN_Ray &ray)
 {
     vn_Surface surface(ray);
@@ -161,19 +162,19 @@ static void filter(VN_RGBA &light, const VN_Ray &ray)
     light.blue *= own * colour.blue + white;
 }
 
-// Behind a hit the next surface begins. Far away the margin is lost in rounding.
+// The smallest distance at which the next surface is searched. Far away, the margin would be lost in rounding.
 static float behind(float t)
 {
     return std::max(t + vn_rayMargin, nextafterf(t, FLT_MAX));
 }
 
-// What stands in the way, one after the other
+// Finds the obstacles of a ray one after the other
 class Obstacles
 {
   public:
     Obstacles(VN_Ray &ray, const tn *from) : ray(ray), last(from) {}
 
-    // The next one nearer than `end`, which goes into the ray
+    // Finds the next obstacle nearer than `end`, and stores it in the ray
     bool next(float end, const struct link *links)
     {
         ray.t = end;
@@ -211,7 +212,7 @@ static VN_RGBA inShadow(const light &source, const VN_RGBA &passed)
     return {level + rest * passed.red, level + rest * passed.green, level + rest * passed.blue, 1};
 }
 
-// What the light passes through, one surface after the other
+// The light that is left after each surface
 class Passage
 {
   public:
@@ -219,7 +220,7 @@ class Passage
 
     bool blocked = false;
 
-    // false: the light doesn't light this model, so that it passes unchanged
+    // Returns false if the light doesn't light this model: then the light passes unchanged
     bool through(const VN_Ray &ray)
     {
         if (!vn_lightReaches(&source, ray.triangle->elemIndex))
@@ -242,7 +243,7 @@ class Passage
     bool shaded = false;
 };
 
-// A model that the light doesn't light hides what lies behind it in the same cell.
+// A model that the light doesn't light hides the surfaces behind it in the same cell.
 static VN_RGBA traceByCells(VN_Ray &ray, const tn *from, float distance, const light &source)
 {
     Passage passage(source);
@@ -258,12 +259,12 @@ static VN_RGBA traceByCells(VN_Ray &ray, const tn *from, float distance, const l
     return passage.light();
 }
 
-// Through all that is not opaque, as far as the light that is left can be seen
+// Filters light through transparent surfaces, until what is left is invisible
 static VN_RGBA passThrough(VN_Ray &ray, const std::vector<vn_PassedTriangle> &triangles)
 {
     VN_RGBA light = {1, 1, 1, 1};
     const tn *last = nullptr;
-    float next = 0; // of the same surface
+    float next = 0; // where the next surface may begin; nearer triangles belong to the last one
     for (const vn_PassedTriangle &passed : triangles) {
         if (last && passed.t < next && vn_areOneSurface(*passed.triangle, *last))
             continue;
@@ -282,7 +283,7 @@ static VN_RGBA passThrough(VN_Ray &ray, const std::vector<vn_PassedTriangle> &tr
 VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known)
 {
     const vn_BoxTree *boxes = VN_database.boxes;
-    if (boxes) { // most points are lit, or in plain shadow
+    if (boxes) { // fast for most points, which are fully lit or in plain shadow
         static thread_local std::vector<vn_PassedTriangle> passed;
         ray->t = distance;
         const vn_Obstacle found = known && known != 1 + VN_SEE_THROUGH

@@ -6,13 +6,13 @@
 #include "core/geometry/render_triangle.h"
 #include "core/system/lane_vectors.h"
 
-// Where the corners of eight triangles lie in camera space
+// Reads the corners of eight triangles, in camera space
 VN_LANES_INLINE void vn_gatherCorners(const tn *const (&triangles)[8], VN_Vectors (&corners)[3])
 {
-    // Four numbers from each vertex, of which the last is not wanted: lanes hold those of two triangles.
+    // Reads four floats from each vertex and ignores the last one; eight lanes hold two vertices.
     using Half = float __attribute__((vector_size(16)));
     static_assert(offsetof(VN_RVertex, camPosition) + sizeof(Half) <= sizeof(VN_RVertex));
-#pragma GCC unroll 3 // else they lie in memory
+#pragma GCC unroll 3 // else they are stored in memory
     for (int k = 0; k < 3; ++k) {
         VN_Floats rows[4];
 #pragma GCC unroll 4

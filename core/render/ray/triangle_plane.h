@@ -4,7 +4,7 @@
 #include "core/system/lane_vectors.h"
 #include "core/system/vector_operators.h"
 
-// Where a triangle lies in camera space: dot(normal, point) = d. One triangle, or eight in lanes
+// The plane of a triangle in camera space: dot(normal, point) = d. For one triangle, or for eight in lanes
 template <class Vector>
 struct vn_PlaneOf {
     Vector normal; // (P1 - P0) x (P2 - P0), not unit
@@ -15,14 +15,14 @@ struct vn_PlaneOf {
     {
     }
 
-    // Of the largest normal part: 1 x, 2 y, 3 z
+    // The axis of the normal's largest component: 1 x, 2 y, 3 z
     VN_LANES_INLINE auto axis() const
     {
         const auto x = vn_absolute(normal.x), y = vn_absolute(normal.y), z = vn_absolute(normal.z);
         return ((x >= y) & (x >= z)) ? 1 : y >= z ? 2 : 3;
     }
 
-    VN_LANES_INLINE VN_NumberOf<Vector> size() const // that part
+    VN_LANES_INLINE VN_NumberOf<Vector> size() const // that component
     {
         const auto largest = axis();
         return largest == 1 ? normal.x : largest == 2 ? normal.y : normal.z;

@@ -6,11 +6,11 @@
 #include "core/system/lane_vectors.h"
 #include "core/system/vector_operators.h"
 
-// A ray as triangles see it: the world is sheared so that the ray runs along an axis. On which side of an edge it passes
-// then depends on the edge alone, and is the same for both triangles that share it: no ray slips through between them
-// (watertight intersection, after Woop, Benthin and Wald, 2013).
+// A ray prepared for tests against triangles: space is sheared so that the ray runs along an axis. The side on which it
+// passes an edge then depends only on the edge, and is the same for both triangles that share it, so that no ray passes
+// between them (watertight intersection, after Woop, Benthin and Wald, 2013).
 
-// The ray runs along the axis that it comes closest to; the two across it follow in turn
+// `along` is the axis closest to the ray's direction; the other two follow in cyclic order
 struct vn_RayAxes {
     int along, across, up; // 0 x, 1 y, 2 z
 
@@ -23,12 +23,12 @@ struct vn_RayAxes {
     }
 };
 
-// One ray (VN_Vector), or eight with the same axes in lanes (VN_Vectors)
+// For one ray (VN_Vector), or for eight with the same axes in lanes (VN_Vectors)
 template <class Vector>
 struct vn_ShearedRayOf {
     using Number = VN_NumberOf<Vector>;
 
-    Number across, up, along; // where it begins
+    Number across, up, along; // the origin
     Number shearAcross, shearUp;
 
     vn_ShearedRayOf() = default;
@@ -40,22 +40,23 @@ struct vn_ShearedRayOf {
     {
     }
 
-    // A triangle's corners by the ray's axes. The weights of the corners all have one sign where the ray's line passes through;
-    // it passes by what is as good as a line itself. One ray may meet eight triangles in lanes, or eight rays one
+    // Tests a triangle, whose corners are given along the ray's axes. All weights have the same sign if the ray's line
+    // hits it; triangles that are almost lines are missed. One ray can test eight triangles in lanes, or eight rays one
+    // triangle
     template <class Corner, class Result, class Mask>
     VN_LANES_INLINE void meet(const Corner (&cornersAcross)[3], const Corner (&cornersUp)[3],
                               const Corner (&cornersAlong)[3], Result (&weights)[3], Mask &inside) const
     {
         Result x[3], y[3];
-#pragma GCC unroll 3 // else they lie in memory
+#pragma GCC unroll 3 // else they are stored in memory
         for (int k = 0; k < 3; ++k) {
             const Result z = cornersAlong[k] - along;
             x[k] = cornersAcross[k] - across - shearAcross * z;
             y[k] = cornersUp[k] - up - shearUp * z;
         }
 
-        // Products are rounded one by one, which never turns their order around: a side may be taken for the edge itself,
-        // but not for the other side.
+        // Each product is rounded separately, which never reverses their order: a point beside an edge may count as on
+        // the edge, but never as on the other side.
         weights[0] = x[1] * y[2] - y[1] * x[2];
         weights[1] = x[2] * y[0] - y[2] * x[0];
         weights[2] = x[0] * y[1] - y[0] * x[1];
@@ -69,8 +70,8 @@ struct vn_Corners {
     VN_Vector at[3];
 };
 
-// A triangle's plane in double precision. The corners of a long, thin one lie far from where it is met: by floats, its distance
-// would be mostly rounding.
+// A triangle's plane in double precision. A long, thin triangle may be hit far from its corners, where the distance
+// would be mostly rounding errors in single precision.
 class vn_FinePlane
 {
   public:
@@ -80,8 +81,8 @@ class vn_FinePlane
     {
     }
 
-    // Whether a point lies on it, as far as digits tell that were rounded so far from the eye, and before by the distance from the
-    // scene's origin
+    // Whether a point lies on the plane, within the rounding errors of coordinates at that distance from the eye, and
+    // of the camera's distance from the scene's origin
     VN_LANES_INLINE bool holds(const VN_Dvector &point, double squareDistance) const
     {
         const VN_Dvector eye = toDouble(VN_database.camera.position);
@@ -98,7 +99,7 @@ class vn_FinePlane
     VN_Dvector corner, normal;
 };
 
-// How far it is to a triangle that a ray's line passes through; 0 where the ray begins on it
+// The distance to a triangle that the ray's line hits; 0 if the ray begins on its plane
 VN_LANES_INLINE float vn_distance(const vn_Corners &corners, const VN_Vector &origin,
                                   const VN_Vector &direction)
 {
@@ -108,7 +109,7 @@ VN_LANES_INLINE float vn_distance(const vn_Corners &corners, const VN_Vector &or
     return t > 0 && !plane.holds(start, dot(start, start)) ? float(t) : 0;
 }
 
-// One ray with its axes; corners[i]: coordinate i of each
+// One ray with its axes; corners[i] holds coordinate i of each corner
 class vn_TriangleRay
 {
   public:
