@@ -6,10 +6,10 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/render/eight_colours.h"
 
-// Cells of the picture, pixels or parts of them, by the samples on their corners: lower left, lower right, upper left and
-// upper right. The same steps for one cell or for eight.
+// Cells of the picture, which are pixels or parts of them, given by the samples on their corners: lower left, lower
+// right, upper left and upper right. The same functions work on one cell or on eight.
 
-// Of two corners the one farther behind the focus. The ground has no distance, and no blur
+// The blur of the corner that is farther behind the focus. The background has no distance, and no blur
 template <class Number>
 VN_LANES_INLINE Number vn_commonBlur(const Number &a, const Number &b)
 {
@@ -27,7 +27,7 @@ VN_LANES_INLINE Colour vn_meanColour(const Colour (&c)[4])
             vn_commonBlur(vn_commonBlur(c[0].o, c[1].o), vn_commonBlur(c[2].o, c[3].o))};
 }
 
-// What is blurred needs no finer look.
+// Whether a colour is sharp: blurred cells needn't be divided.
 template <class Colour>
 VN_LANES_INLINE auto vn_isSharp(const Colour &colour)
 {
@@ -35,7 +35,8 @@ VN_LANES_INLINE auto vn_isSharp(const Colour &colour)
     return (colour.o == vn_noDistance) | ((colour.o < most) & (-colour.o < most));
 }
 
-// By luminance, and by what is covered: the edge of something dark counts too when the picture is laid over another.
+// Whether a corner differs from the mean in luminance or alpha. Alpha matters since the edge of a dark object shows
+// when the picture is laid over another one.
 template <class Colour>
 VN_LANES_INLINE auto vn_differs(const Colour &corner, const Colour &mean)
 {

@@ -1,5 +1,5 @@
-// How far from the focus the picture is sharp, and how wide the blur gets beyond. Lengths of the lens are in inches,
-// scene units are feet.
+// Computes the distances between which the picture is sharp, and the size of the blur outside. Lengths of the lens are
+// in inches, scene units are feet.
 
 #include <math.h>
 #include <stdio.h>
@@ -21,9 +21,9 @@ struct Lens {
     float focalLength, fStop, focus;
 };
 
-// What the picture takes from the lens, or from the user
+// The focus, either computed from the lens or set by the user
 struct Focus {
-    float near, far, blurred; // distances; the last one has the largest blur
+    float near, far, blurred; // distances; beyond `blurred` the blur is largest
     float largestBlur;        // pixels
 };
 
@@ -38,15 +38,15 @@ float nearLimit(const Lens &lens, float coc)
     return h * lens.focus / (h + lens.focus - lens.focalLength);
 }
 
-// Below 0 when all is sharp to infinity.
+// Negative if everything is sharp to infinity.
 float farLimit(const Lens &lens, float coc)
 {
     const float h = hyperfocal(lens, coc);
     return h * lens.focus / (h - lens.focus - lens.focalLength);
 }
 
-// The smallest circle of confusion that is still called sharp at infinity: that of the far limit's change of sign. It
-// is searched upwards, ever finer.
+// Searches the circle of confusion at which the far limit becomes infinite, where farLimit changes its sign. The search
+// goes upwards in smaller and smaller steps.
 float largestCoc(const Lens &lens)
 {
     const double least = 0.000001;
@@ -55,7 +55,7 @@ float largestCoc(const Lens &lens)
         const double end = std::min(coc + 10 * step, 0.1);
         while (coc < end && farLimit(lens, float(coc)) > 0)
             coc += step;
-        coc = std::max(coc - step, least); // the last one before the change
+        coc = std::max(coc - step, least); // back to the last value before the change
     }
     return float(coc);
 }
@@ -116,7 +116,7 @@ void vn_initDof()
 
     const vn_Moment &moment = VN_database.moment;
     const int sampling = VN_ren.sampling / moment.divided;
-    const int size = std::max(int(focus.largestBlur * float(sampling)), 5) | 1; // with a middle
+    const int size = std::max(int(focus.largestBlur * float(sampling)), 5) | 1; // odd, with a middle
     VN_database.dofSize = size;
     VN_database.dofRadius = (size - 1) / 2;
     VN_database.dofQuarter = size / 4;

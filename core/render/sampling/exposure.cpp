@@ -25,7 +25,7 @@ static float changeOf(const Colour &from, const Colour &to)
     return most;
 }
 
-// More samples would change a pixel of less variety by a tenth of that.
+// Samples of a pixel that vary less than this aren't worth more samples: they would change it by a tenth of that.
 static constexpr float leastVariety = 0.02f;
 
 static float varietyOf(const VN_RGBAZO &sample)
@@ -45,7 +45,7 @@ inline void vn_Exposure::Pixel::add(const VN_RGBAZO &sample, float weight)
     most = std::max(most, variety);
 }
 
-// ---- Blocks: they lie the same way whatever part of the picture is rendered
+// ---- Blocks, whose borders don't depend on the part of the picture that is rendered
 
 vn_Exposure::Blocks::Blocks(const vn_PictureArea &area)
     : left(area.left / blockSize), low(area.low / blockSize), width(area.right() / blockSize - left + 1),
@@ -70,7 +70,7 @@ vn_Exposure::vn_Exposure() : area(vn_areaAround(margin)), moving(area), wanted(a
     std::fill(wanted.has.begin(), wanted.has.end(), true);
 }
 
-// The pixel on which a sample lies; it counts for that before it, too
+// The pixel in which a sample lies; the sample also counts for the pixel before it
 static int columnOf(int sample)
 {
     return (sample * VN_database.moment.step + VN_database.moment.column) / VN_ren.sampling;
@@ -83,7 +83,7 @@ static int lineOf(int sample)
 
 bool vn_Exposure::isWanted(const vn_PictureArea &tile) const
 {
-    const int around = VN_database.margin(); // they spread so far
+    const int around = VN_database.margin(); // the blur spreads samples by this distance
     const int first = std::max(columnOf(tile.left - around) - 1, area.left) / blockSize - wanted.left,
               last = std::min(columnOf(tile.right() + around), area.right()) / blockSize - wanted.left,
               high = std::min(lineOf(tile.high() + around), area.high());
@@ -143,8 +143,8 @@ void vn_Exposure::add()
     });
 }
 
-// How much a sample counts for a pixel whose first one lies so many before it: as in vn_joinSamples, or as in adaptive pixels
-// of which all parts are divided
+// The weight of a sample for a pixel; `place` is its distance from the pixel's first sample. The weights are those of
+// vn_joinSamples, or those of an adaptive pixel that is divided completely
 static int weightOf(int place)
 {
     const int sampling = VN_ren.sampling;
@@ -161,7 +161,8 @@ static float allWeights()
     return float(sum * sum);
 }
 
-// A sample counts for the pixel on which it lies and for those before it.
+// Adds the samples that count for the pixels of a line: those in each pixel, and those behind it as far as the filter
+// reaches.
 void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
 {
     const vn_Moment &moment = VN_database.moment;
@@ -181,7 +182,7 @@ void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
                 return std::clamp((end - pixel + apart - 1) / apart, 0, grid.width);
             };
             const int all = countTo(area.right() + 1);
-            for (int i = countTo(area.left), next; i < all; i = next) { // block by block
+            for (int i = countTo(area.left), next; i < all; i = next) { // one block after the other
                 const int block = (pixel + i * apart) / blockSize;
                 next = std::min(countTo((block + 1) * blockSize), all);
                 for (int k = i; isWanted[block] && k < next; ++k)
@@ -193,7 +194,7 @@ void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
     }
 }
 
-// ---- What moves
+// ---- Movement
 
 bool vn_Exposure::findMovement()
 {
@@ -219,8 +220,8 @@ void vn_Exposure::setMovement(float left, float right, float low, float high)
                lineOf(int(high) + 2));
 }
 
-// The first samples may have missed what was there for a short time: blocks beside others that vary get more, too. If things get
-// farther than that between two moments, so does all that moves.
+// The first samples may have missed objects that were there for a short time, so the neighbours of varying blocks get
+// more samples, too. If objects move farther than a block between two moments, all moving blocks do.
 bool vn_Exposure::goOnWhereItVaries(float way)
 {
     Blocks varying(area);
@@ -231,7 +232,7 @@ bool vn_Exposure::goOnWhereItVaries(float way)
             if (pixel.most - pixel.least <= leastVariety)
                 continue;
             varying.set(column, column, line, line);
-            // What is fast may have been elsewhere whenever somebody looked for movement.
+            // Fast objects may have been elsewhere at all times that were compared for movement.
             if (!still.empty() && changeOf(pixel.sum / allWeights(), still[place]) > leastVariety / 2)
                 moving.set(column - blockSize, column + blockSize, line - blockSize, line + blockSize);
         }
@@ -243,7 +244,7 @@ bool vn_Exposure::goOnWhereItVaries(float way)
                 const int column = (varying.left + i) * blockSize, line = (varying.low + row) * blockSize;
                 wanted.set(column - blockSize, column + blockSize, line - blockSize, line + blockSize);
             }
-    const bool isSamePlace = VN_ren.sampling == 1; // then nothing but movement makes a pixel vary
+    const bool isSamePlace = VN_ren.sampling == 1; // then pixels vary only by movement
     const bool mayMiss = way > blockSize;
     bool isAny = false;
     for (size_t i = 0; i < wanted.has.size(); ++i) {
@@ -265,7 +266,7 @@ void vn_Exposure::beginMovement()
 
 void vn_Exposure::end(int first, int more)
 {
-    weights[0] = allWeights() * float(first); // whole numbers: what is opaque all the time comes out as 1
+    weights[0] = allWeights() * float(first); // sums of integers, so that pixels that are always opaque get exactly 1
     weights[1] = allWeights() * float(first + more);
     taken = {};
 }
@@ -287,7 +288,8 @@ vn_Exposure::Colour vn_Exposure::colourOf(int column, int line) const
     return pixels[placeOf(column, line)].sum / weightAt(column, line);
 }
 
-// With the narrow blur that vn_FocusBlur has left. What spreads over others brings its depth along
+// The colour with the narrow blur that vn_FocusBlur has left to do. z gets the nearest depth of the pixels that it
+// mixes
 vn_Exposure::Colour vn_Exposure::softColourOf(int column, int line, float &z) const
 {
     const float radius = pixels[placeOf(column, line)].blur / weightAt(column, line) * float(apart),
@@ -307,15 +309,15 @@ vn_Exposure::Colour vn_Exposure::softColourOf(int column, int line, float &z) co
     return sum / all;
 }
 
-// For adaptive pixels and with depth of field the samples of the sharp picture are others. What dithering leaves over goes on to the
-// next pixels, and tags are marked by samples.
+// The sharp picture is needed completely if its samples lie in other places, as with adaptive sampling and depth of
+// field, or if dithering passes rounding errors on to the next pixels, or if samples mark tags.
 bool vn_Exposure::isAllWanted() const
 {
     return !still.empty() || VN_ren.dither || VN_ren.dotabs;
 }
 
-// Elsewhere what stands still has the same samples there, only added up in another order. Unless that may change a byte, the pixel
-// is what it has to be.
+// If nothing moves, a pixel of the sharp picture has the same samples, only added in another order. So unless rounding
+// could change a byte, the pixel is known already.
 bool vn_Exposure::isSure(int column, int line) const
 {
     constexpr float rounding = 1e-3f;
@@ -345,10 +347,10 @@ bool vn_Exposure::isSharpWanted(const vn_PictureArea &tile) const
     return false;
 }
 
-static constexpr float leastChange = 0.5f / 255; // rounding is less
+static constexpr float leastChange = 0.5f / 255; // larger than rounding errors
 static constexpr float faint = 0.02f;
 
-// Of a pixel and those around it, since the shutter opened
+// The changes of a pixel and its neighbours since the shutter opened
 vn_Exposure::Changes vn_Exposure::changesAround(int column, int line) const
 {
     Changes changes = {0, 0};
@@ -375,10 +377,10 @@ void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
         bool hasMoved = isSure(column, line) || changeOf(blurred, before) >= leastChange;
         if (!still.empty()) {
             const Changes around = changesAround(column, line);
-            // In a fine pattern that moves, the mean of a pixel may by chance be what it was. Then all around it change. And out of
-            // focus, the sharp picture may show what moves a pixel farther.
+            // In a fine moving pattern, the mean of a pixel may be unchanged by chance, but then all its neighbours
+            // change. And out of focus, the sharp picture may show a movement in the next pixel.
             hasMoved |= around.count >= (isSpread ? 1 : 7);
-            // A faint streak leaves the edges behind it as they are, which the finer blur of the sharp picture shows better.
+            // A faint streak is added to the sharp picture, whose finer blur shows the edges behind it better.
             if (isSpread && hasMoved) {
                 const float faintness = std::clamp(2 - around.largest / faint, 0.0f, 1.0f);
                 blurred =

@@ -8,54 +8,54 @@
 #include "core/render/sampling/tag_rows.h"
 #include "core/system/alloc.h"
 
-// Gathers the samples of several moments (vn_Moment). Each pixel is the mean of the samples around it, as in other pictures,
-// whenever they were taken. What comes of it is laid over the sharp picture, and only where the two differ: so all that stands
-// still looks as it does without blur.
+// Collects the samples of several moments (vn_Moment). A pixel is the mean of the samples around it, as in other
+// pictures, but these belong to different times. The result replaces pixels of the sharp picture only where the two
+// differ, so that everything that stands still looks the same as without motion blur.
 class vn_Exposure
 {
   public:
-    // Around a part, so that its blocks get what they get in the whole picture
+    // Margin in pixels around a part of the picture, so that its blocks get the same samples as in the whole picture
     static constexpr int margin = 24;
 
-    vn_Exposure(); // of the area that is rendered
+    vn_Exposure(); // for the rendered area
 
-    // Of a frame that is ready to be sampled, what the moment in VN_database takes
+    // Takes the samples of the moment in VN_database; the frame must be ready for sampling
     void add();
 
-    // The samples so far, one for each place, are of the moment at which the shutter opens: those that come are compared with
-    // them. Without them, with the sharp picture, whose samples then have to lie in the same places
+    // Call it if the samples so far show the moment at which the shutter opens, one for each place: later samples are
+    // compared with them. Otherwise they are compared with the sharp picture, whose samples must lie in the same places
     void beginMovement();
 
-    // The same without keeping it: all samples lie where those of the last call lay, and where they differ something moves, be it
-    // a shadow
+    // Takes samples without adding them, and compares them with those of the last call, which must lie in the same
+    // places. Marks differences as movement, which includes moving shadows; returns true if there are any
     bool findMovement();
-    void setMovement(float left, float right, float low, float high); // within these samples, too
+    void setMovement(float left, float right, float low, float high); // marks these samples as moving
 
-    // From now on only where something moves, and the samples so far differ. False: nowhere. `way`: how far things got between two
-    // of these moments, in pixels
+    // Restricts further samples to places where something moves and the samples so far differ; false: there are none.
+    // `way`: the largest movement between two of the moments so far, in pixels
     bool goOnWhereItVaries(float way);
 
-    // A share of the samples has come `first` times everywhere, and `more` times where they differed
+    // Call it after the last sample. All places were sampled `first` times, and varying ones `more` times in addition
     void end(int first, int more);
 
-    // When the sharp picture is ready to be sampled
+    // Call it when the sharp picture is ready for sampling
     void beginPicture();
-    bool isSharpWanted(const vn_PictureArea &tile) const; // of its samples: the others may have any colour
-    void addMovement(VN_RGBAZO *samples, int line) const; // to a line of it, from VN_database.colMin on
+    bool isSharpWanted(const vn_PictureArea &tile) const; // false: the samples of this tile may have any colour
+    void addMovement(VN_RGBAZO *samples, int line) const; // replaces pixels from VN_database.colMin on
 
-    bool isOfAll = false; // nothing stands still: no sharp picture is needed, and background will do
+    bool isOfAll = false; // everything moves: no sharp picture is needed, and background can take its place
     vn_TagRows tags;
 
   private:
-    static constexpr int blockSize = 8; // what is sampled more is chosen by blocks
+    static constexpr int blockSize = 8; // blocks are selected for further samples, not single pixels
 
     using Colour = float __attribute__((vector_size(16))); // red, green, blue, alpha
 
     struct Pixel {
         Colour sum = {};
         float z = vn_noDistance;
-        float least = INFINITY, most = -INFINITY; // of brightness and alpha together
-        float blur = 0;                           // sum of what vn_FocusBlur has left
+        float least = INFINITY, most = -INFINITY; // of a sum of brightness and alpha
+        float blur = 0;                           // sum of the blur that vn_FocusBlur has left to do
 
         void add(const VN_RGBAZO &sample, float weight);
     };
@@ -74,7 +74,7 @@ class vn_Exposure
         int count; // of pixels
     };
 
-    struct Bounds { // of what differs from the background, in pixels
+    struct Bounds { // the part that differs from the background, in pixels
         int left = 1 << 24, right = -1, low = 1 << 24, high = -1;
 
         void add(int left, int right, int low, int high);
@@ -90,19 +90,19 @@ class vn_Exposure
     Colour colourOf(int column, int line) const;
     Colour softColourOf(int column, int line, float &z) const;
     Changes changesAround(int column, int line) const;
-    bool isAllWanted() const;                  // of the sharp picture
-    bool isSure(int column, int line) const;   // whatever the sharp picture shows there
-    size_t placeOf(int column, int line) const // in `pixels` and `still`
+    bool isAllWanted() const;                  // whether the whole sharp picture is needed
+    bool isSure(int column, int line) const;   // whether the pixel is known without the sharp picture
+    size_t placeOf(int column, int line) const // index in `pixels` and `still`
     {
         return size_t(line - area.low) * area.width + size_t(column - area.left);
     }
 
     const vn_PictureArea area;
     std::vector<Pixel, VN_LargeAllocator<Pixel>> pixels;
-    std::vector<Colour> still; // pixels when the shutter opens; empty: as in the sharp picture
+    std::vector<Colour> still; // the pixels when the shutter opens; empty: the sharp picture shows them
     Blocks moving, wanted;
-    std::vector<VN_RGBAZO, VN_LargeAllocator<VN_RGBAZO>> taken; // at this moment
-    float weights[2];   // in a pixel's sum: without more samples and with them
-    int apart = 1;      // pixels from one sample of a moment to the next
-    Bounds seen, shown; // of the sharp picture, and with those of all moments
+    std::vector<VN_RGBAZO, VN_LargeAllocator<VN_RGBAZO>> taken; // samples of the current moment
+    float weights[2];   // sum of the weights in a pixel, without and with further samples
+    int apart = 1;      // pixels between two samples of a moment
+    Bounds seen, shown; // in the sharp picture, and in all moments together
 };

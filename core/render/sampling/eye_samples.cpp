@@ -17,10 +17,10 @@
 #include "core/render/shading/shading.h"
 #include "core/system/vector_operators.h"
 
-constexpr int mostSurfaces = 100; // one behind the other
+constexpr int mostSurfaces = 100; // largest number of surfaces behind each other
 
-// A ray through the line where two triangles join meets both, but that is one surface. The keys are 1 / distance, the
-// nearer one first.
+// Whether two triangles are hit where they join: a ray through their common line hits both, but they are one surface.
+// The keys are 1 / distance; `near` is the nearer triangle.
 static bool areJoined(const tn &near, float nearKey, const tn &far, float farKey)
 {
     if (fabsf(nearKey - farKey) > 1e-5f * nearKey)
@@ -32,10 +32,11 @@ static bool areJoined(const tn &near, float nearKey, const tn &far, float farKey
     return false;
 }
 
-// Keys that differ by no more may belong to surfaces in one place.
+// If the smaller of two keys is above this part of the larger one, the surfaces may coincide.
 constexpr float closeBy = 1 - vn_closeBy;
 
-// Of triangles that a ray meets close by each other: the parts of a cut one lie where the whole does
+// Whether `one` covers `other` for a ray that hits both at about the same distance. Parts of a cut triangle count as
+// the whole one
 static bool isOver(const tn &one, const tn &other, const VN_Vector &direction, bool isNearer)
 {
     const tn &whole = vn_wholeOf(one), &otherWhole = vn_wholeOf(other);
@@ -48,7 +49,7 @@ static bool isOver(const tn &one, const tn &other, const VN_Vector &direction, b
 void vn_EyeSamples::begin(int count, const std::vector<tn *> &surfaces)
 {
     triangles = surfaces.data();
-    const int padded = count + 8; // eight lanes may begin with the last one
+    const int padded = count + 8; // eight lanes may begin at the last sample
     for (std::vector<float> *numbers :
          {&direction[0], &direction[1], &direction[2], &weights[0], &weights[1], &weights[2]})
         numbers->resize(padded);
@@ -86,10 +87,10 @@ constexpr VN_Ints ascending = {0, 1, 2, 3, 4, 5, 6, 7};
 VN_EIGHT_LANES void vn_EyeSamples::aimRow(int first, int count, int column, int row)
 {
     const VN_FrameState &frame = VN_database;
-    const vn_Moment &moment = frame.moment; // whose samples look exactly where those of the whole grid do
+    const vn_Moment &moment = frame.moment; // its samples have exactly the same directions as in the whole grid
     const float y = frame.gridOrigin.y + float(row * moment.step + moment.row) * frame.gridStep[1],
                 z = frame.gridOrigin.z;
-    // The last ones go beyond the row, where the next one overwrites them.
+    // The last lanes may go beyond the row, where the next row overwrites them.
     for (int i = 0; i < count; i += 8) {
         const VN_Floats columns =
             __builtin_convertvector((column + i + ascending) * moment.step + moment.column, VN_Floats);
@@ -106,7 +107,7 @@ VN_LANES_INLINE void vn_EyeSamples::readEight(int first, Eight &eight) const
 {
     load(key, first, eight.key);
     load(nearest, first, eight.nearest);
-#pragma GCC unroll 3 // else they lie in memory
+#pragma GCC unroll 3 // else they are stored in memory
     for (int k = 0; k < 3; ++k) {
         load(direction[k], first, eight.rays.direction[k]);
         load(weights[k], first, eight.weights[k]);
@@ -169,7 +170,7 @@ VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle *prepared, co
     }
 }
 
-// There must be room for a layer of each.
+// `layers` must have room for one layer for each sample, since it must not be reallocated here.
 VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int32_t number, int first,
                                              int last)
 {
@@ -233,7 +234,7 @@ bool vn_EyeSamples::isBefore(const Hit &hit, const Hit &other, int sample) const
     return isOver(*triangles[hit.triangle], *triangles[other.triangle], directionOf(sample), isNearer);
 }
 
-// Whether two triangles that the ray meets at an edge lie on different sides of it
+// Whether two triangles that a ray hits on their edges lie on different sides of the edge
 static bool areSideBySide(const tn &one, const float (&weights)[3], const tn &other, const float (&others)[3])
 {
     const float *const edge = std::find(weights, weights + 3, 0), *const otherEdge =
@@ -246,7 +247,8 @@ static bool areSideBySide(const tn &one, const float (&weights)[3], const tn &ot
     return dot(plane, corner(one, i)) * dot(plane, corner(other, otherEdge - others)) < 0;
 }
 
-// To one that has been gathered. Where surfaces have the same corners, one may lie over the other, as a drink in its glass
+// Whether a hit belongs to a surface that was gathered already. Surfaces with common corners may also lie over each
+// other, like a drink in its glass
 bool vn_EyeSamples::isJoined(const Hit &hit) const
 {
     const tn &triangle = *triangles[hit.triangle];
@@ -260,8 +262,8 @@ bool vn_EyeSamples::isJoined(const Hit &hit) const
     return false;
 }
 
-// The surfaces that are seen, near to far. Two slices of a triangle share a scanline: it counts once, as do triangles
-// that join there.
+// Gathers the visible surfaces of a sample, from near to far. Triangles that are joined where the ray hits them count
+// once, and so do two spans of one triangle.
 void vn_EyeSamples::gather(int sample)
 {
     const int32_t last = nearest[sample];
@@ -281,7 +283,8 @@ void vn_EyeSamples::gather(int sample)
         hits.push_back(end);
 }
 
-// How much of the sample each hit makes up at most; how many of them matter. The depth of field asks all of them.
+// Computes the largest part of the sample that each hit can contribute, and leaves out hits that don't matter. Depth of
+// field needs all of them.
 void vn_EyeSamples::measureShares()
 {
     const bool isSharp = VN_database.camera.dofType == VN_DOF_NONE;
@@ -319,7 +322,7 @@ VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behin
     VN_Ray ray = isAhead ? *ahead : rayTo(hits[number], sample);
     ray.depth = int32_t(number + 1);
     ray.share = shares[number];
-    // Of what lies behind a refractive surface nothing is gathered.
+    // Surfaces behind a refractive one aren't gathered, so there may be some.
     ray.isCrowded = ray.triangle->renderFlags & VN_RENDER_REFRACTIVE ||
                     (number + 1 < hits.size() && hits[number + 1].key >= hits[number].key * closeBy);
     return VN_shade(&ray, behind, 1);
@@ -332,12 +335,12 @@ bool vn_EyeSamples::hasLook(const Hit &hit) const
     return vn_SurfaceBundle::hasLook(*triangles[hit.triangle]);
 }
 
-// All surfaces that are seen there, each over what lies behind it
+// Blends all visible surfaces of a sample, from far to near
 VN_RGBAZO vn_EyeSamples::colourLayers(int sample, const vn_Look *itsLooks)
 {
     VN_RGBAZO colour = vn_background();
     if (shares.size() < hits.size())
-        colour.a = 1; // nothing shows through so many
+        colour.a = 1; // nothing is visible through so many surfaces
     for (size_t i = shares.size(); i-- > 0;) {
         const VN_RGBAZO behind = colour;
         colour = hasLook(hits[i]) ? itsLooks[i].over(behind, vn_blurBefore(itsLooks[i].z, behind))
@@ -346,7 +349,8 @@ VN_RGBAZO vn_EyeSamples::colourLayers(int sample, const vn_Look *itsLooks)
     return colour;
 }
 
-// All surfaces that these samples show, near to far in each
+// Gathers the visible surfaces of these samples, and computes the colours of those that don't depend on what is behind
+// them
 void vn_EyeSamples::lookAtLayers(const int *samples, int count)
 {
     size_t nbLooks = 0;
@@ -376,7 +380,7 @@ void vn_EyeSamples::lookAtLayers(const int *samples, int count)
     surfaces.colour();
 }
 
-// What they send to lights and mirrors is traced together.
+// Colours samples with transparent surfaces. The rays to lights and mirrors are traced together.
 void vn_EyeSamples::colourOthers(const int *samples, int count, VN_RGBAZO *const *colours)
 {
     lookAtLayers(samples, count);
@@ -385,7 +389,7 @@ void vn_EyeSamples::colourOthers(const int *samples, int count, VN_RGBAZO *const
     int owners[vn_mostBundled], nbRays = 0;
     for (int i = 0; VN_database.boxes && i < count; ++i)
         if (nearest[samples[i]] >= 0 && !hasLook(opaqueHit(samples[i]))) {
-            new (&rays[nbRays]) VN_Ray(rayTo(opaqueHit(samples[i]), samples[i])); // in place, without a copy
+            new (&rays[nbRays]) VN_Ray(rayTo(opaqueHit(samples[i]), samples[i])); // constructed in place, without a copy
             owners[nbRays++] = i;
         }
     secondaryRays.look(rays, nbRays);
@@ -407,7 +411,7 @@ bool vn_EyeSamples::isOpaque(int sample) const
            vn_SurfaceBundle::isOpaque(*triangles[nearest[sample]]);
 }
 
-// Mostly neighbours show one material: they are taken as they lie there.
+// Adds eight adjacent samples at once if they show the same opaque material, as neighbours mostly do.
 VN_EIGHT_LANES bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
 {
     VN_Ints numbers;
@@ -488,7 +492,7 @@ void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *
     if (const float size = length(*direction); size != 0)
         *direction *= 1 / size;
 
-    // Near to far; of equal ones the later goes first
+    // Sorts from near to far; of equal ones the later comes first
     slice *nearToFar = nullptr;
     for (slice *span = candidates; span; span = span->nextPixel) {
         const vn_TrianglePlane plane(*span->triangle);

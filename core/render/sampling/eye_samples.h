@@ -13,41 +13,42 @@
 struct __VN_Material;
 struct tn;
 
-// Samples in rows, each `rowStep` after the one below it
+// A rectangle of samples; each row begins `rowStep` samples after the one below it
 struct vn_SampleTile {
     int first, width, height, rowStep;
 };
 
-// Samples of the picture: where their eye rays go, what these meet, and what colour comes of it. The triangles go over
-// the samples one after the other, in the order in which they are filed.
+// Samples of the picture: the directions of their eye rays, the surfaces that these hit, and the colours. Triangles are
+// tested against the samples one after the other, in the order in which they are filed.
 class vn_EyeSamples
 {
   public:
-    // Each surface goes by its number from now on; they stay until all colours are known. Of those in one place the uppermost is
-    // seen (one_place.h)
+    // Begins with new samples. Triangles are referred to by their index in `surfaces`, which must stay unchanged until
+    // all colours are known. Of coinciding surfaces the uppermost is seen (one_place.h)
     void begin(int count, const std::vector<tn *> &surfaces);
-    void aim(int sample, float column, float row);          // a place in the frame's grid
-    void aimRow(int first, int count, int column, int row); // samples side by side, rows from below in turn
+    void aim(int sample, float column, float row);          // sets the position in the frame's grid
+    void aimRow(int first, int count, int column, int row); // adjacent samples; rows from the bottom up
 
-    // One triangle with a tile of samples, or many triangles with one row: those that `which` numbers. They come in the
-    // order of their numbers
+    // Tests one triangle against a tile of samples, or many triangles against one row; `which` holds their indexes.
+    // Triangles must come in ascending order of their indexes
     void meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile);
     void meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first, int last);
-    void finish(); // when all triangles have come
+    void finish(); // call it after all triangles
 
-    // Up to vn_mostBundled at once: together they take less time. A row's colours go side by side to where `rows` says
+    // Computes the colours of up to vn_mostBundled samples, which takes less time than one by one. The colours of each
+    // row are stored from `rows` on
     void colour(const vn_SampleTile &tile, VN_RGBAZO *const *rows);
 
-    // Element indexes of the models that a sample shows, near to far; until the next call
+    // Returns the element indexes of the models that a sample shows, from near to far; valid until the next call
     const std::vector<int32_t> &models(int sample);
 
   private:
     struct Hit {
         float key; // 1 / distance
         float weights[3];
-        int32_t triangle; // number in `triangles`
+        int32_t triangle; // index in `triangles`
     };
-    // Surfaces that something may show through are kept aside until all are known.
+    // Surfaces that others may show through are collected until all are known.
     struct Layer {
         int sample;
         Hit hit;
@@ -58,15 +59,15 @@ class vn_EyeSamples
     void lookAtLayers(const int *samples, int count);
     void colourOthers(const int *samples, int count, VN_RGBAZO *const *colours);
     VN_RGBAZO colourLayers(int sample, const vn_Look *itsLooks);
-    bool hasLook(const Hit &hit) const; // known before what lies behind it
+    bool hasLook(const Hit &hit) const; // whether its own colour can be computed before those behind it
 
-    Hit opaqueHit(int sample) const; // the nearest
+    Hit opaqueHit(int sample) const; // the nearest opaque one
     VN_Vector directionOf(int sample) const
     {
         return {direction[0][sample], direction[1][sample], direction[2][sample]};
     }
 
-    // What eight samples have met so far
+    // The state of eight samples
     struct Eight {
         vn_EyeRays rays;
         VN_Floats key, weights[3];
@@ -84,24 +85,24 @@ class vn_EyeSamples
     void gather(int sample);
     void measureShares();
     VN_Ray rayTo(const Hit &hit, int sample) const;
-    VN_RGBAZO shade(size_t number, int sample, const VN_RGBAZO &behind) const; // one of the hits
+    VN_RGBAZO shade(size_t number, int sample, const VN_RGBAZO &behind) const; // one of `hits`
 
     std::vector<float> direction[3], key, weights[3];
-    std::vector<int32_t> nearest; // triangle of each sample, -1 none
+    std::vector<int32_t> nearest; // triangle of each sample, -1: none
     tn *const *triangles;
     std::vector<Layer> layers;
-    std::vector<char> isLayered; // of each sample; empty without layers
-    std::vector<Hit> hits;       // of the sample in hand
-    std::vector<float> shares;   // of those that count
+    std::vector<char> isLayered; // for each sample; empty if there are no layers
+    std::vector<Hit> hits;       // of the current sample
+    std::vector<float> shares;   // of the hits that matter
     struct Sight {
         std::vector<Hit> hits;
         std::vector<float> shares;
     };
-    std::vector<Sight> sights{vn_mostBundled}; // of samples that are coloured together
+    std::vector<Sight> sights{vn_mostBundled}; // for each share in `sights`
     std::vector<vn_Look> looks;                // for each share of all of these
     std::vector<int32_t> seen;
 
     vn_SurfaceBundle surfaces;
     vn_SecondaryRays secondaryRays;
-    const VN_Ray *ahead; // to the opaque surface of the sample in hand, when its secondary rays are traced
+    const VN_Ray *ahead; // ray to the opaque surface of the current sample, if its secondary rays have been traced
 };

@@ -1,3 +1,3 @@
 #pragma once
 
-void VN_fbWrite(int line); // shows the output row, as that line of VN_ren's picture
+void VN_fbWrite(int line); // shows the output row as this line of VN_ren's picture

@@ -1,4 +1,4 @@
 #pragma once
 
-// Burns the text of VN_incrust into the output row, when the current line crosses it
+// Draws the text of VN_incrust into the output row, if the current line crosses it
 void vn_incrustration(int count);

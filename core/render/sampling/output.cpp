@@ -24,14 +24,14 @@
 using Four = float __attribute__((vector_size(16)));
 using FourWords = uint32_t __attribute__((vector_size(16)));
 
-// Red, green, blue and alpha from 0 to 255, cut off
+// Converts red, green, blue and alpha into integers from 0 to 255, without rounding
 static FourWords wordsOf(const VN_RGBAZO &sample)
 {
     Four parts;
     memcpy(&parts, &sample.r, sizeof parts);
     const Four scaled = parts * 255;
     const Four bytes = parts > 0 ? (scaled < 255 ? scaled : Four{255, 255, 255, 255})
-                                 : Four{}; // 0 also where there is no number
+                                 : Four{}; // NaN also becomes 0
     using Numbers = int32_t __attribute__((vector_size(16)));
     return (FourWords) __builtin_convertvector(bytes, Numbers);
 }
@@ -56,7 +56,7 @@ static void convert(const VN_RGBAZO *samples, int count, const vn_PictureLine &l
         line.depths[column + i] = samples[i].z;
 }
 
-// What rounding leaves over goes to the next line too, so that the whole row is needed.
+// Dithering passes rounding errors on to the next line, so it needs the whole row.
 static void dither(const VN_RGBAZO *samples, int count, const vn_PictureLine &line, int column)
 {
     std::vector<VN_RGBAZO> row(size_t(VN_database.xMax) + 1, vn_background());
@@ -110,7 +110,7 @@ void VN_Output(int start, int fbOffset, int count, FILE *depths)
     start = std::clamp(start, 0, frame.xMax);
     count = std::clamp(count, 0, frame.xMax + 1 - start);
 
-    // Copies: what is written over them isn't there in the next frame.
+    // Copied, since the text that is drawn into a line must not be kept for the next frame.
     const vn_PictureLine own = vn_pictureLine(frame.line);
     uint8_t *const channels[] = {frame.outR, frame.outG, frame.outB, frame.outA};
     for (int k = 0; k < 4; ++k)

@@ -4,11 +4,12 @@
 
 struct VN_RGBAZO;
 
-// Finished lines become bytes and go to the picture file, the depth file and the screen.
+// Converts finished lines into bytes, and writes them to the picture file, the depth file and the screen.
 
-// A line from its samples, of which the first lies in that column. On any thread; with VN_ren.dither from the top down
+// Converts the samples of a line, of which the first lies in `column`. Any thread may call it; with VN_ren.dither,
+// lines must come from the top down
 void vn_finishLine(int line, int column, const VN_RGBAZO *samples, int count);
 
-// Puts it out, from the top down: each call takes VN_database.line for its own and counts it down. `count` columns from
-// `start` on belong to the picture (a sub-region has fewer), whose lowest line is fbOffset. depths: null unless VN_ren.zinfo
+// Writes line VN_database.line, and decreases that number: lines go from the top down. The picture has `count` columns
+// from `start` on (fewer for a sub-region), and its lowest line is fbOffset. depths: null unless VN_ren.zinfo is set
 void VN_Output(int start, int fbOffset, int count, FILE *depths);

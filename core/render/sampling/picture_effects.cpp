@@ -19,7 +19,7 @@
 #include "core/system/status.h"
 
 static struct {
-    std::vector<uint8_t> channels[4]; // empty: no effect wants them
+    std::vector<uint8_t> channels[4]; // empty: no effect needs them
     std::vector<float> depths;
 } gathered;
 
@@ -85,7 +85,7 @@ static void workOnFile(const vn_FinishedPicture &finished)
 {
     VN_Picture picture = {};
     if (!VN_pictureRead(finished.path.c_str(), &picture))
-        return; // told, or it never came
+        return; // the user has been told, or the picture was never made
     VN_frameCurrent = VN_secToFrame(finished.time - VN_framePart / VN_frameRate);
     VN_sceneUpdate(finished.time);
     vn_cusWorkOnPicture(

@@ -3,15 +3,15 @@
 #include <string>
 #include <vector>
 
-// Custom effects that work on pictures need a whole one. While the scene has such effects, finished lines are gathered, and
-// go to the file and the screen together, after them.
+// Custom effects that work on pictures need complete ones. If the scene has such effects, finished lines are collected,
+// and written to the file and the screen after the effects.
 
-void vn_beginPicture();            // before the first line of a frame or field
-bool vn_gathersPicture();          // there are such effects
-void vn_gatherLine(int count);     // the output row of VN_database
-void vn_finishPicture(float time); // after the last line
+void vn_beginPicture();            // call it before the first line of a frame or field
+bool vn_gathersPicture();          // whether there are such effects
+void vn_gatherLine(int count);     // adds the output row of VN_database
+void vn_finishPicture(float time); // call it after the last line
 
-// Pictures that something else than the built-in render has made. Effects change them in their files, without depths
+// Pictures that were not made by the built-in renderer. Effects change their files, and get no depths
 struct vn_FinishedPicture {
     std::string path;
     float time; // of the scene, in seconds

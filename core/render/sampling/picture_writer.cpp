@@ -25,11 +25,11 @@
 static struct {
     bool isUnderWay = false;
     std::string path;
-    FILE *file = nullptr; // made for the first line that no host takes
+    FILE *file = nullptr; // opened for the first line that no host takes
     std::optional<vn_IconMaker> icon;
 } picture;
 
-// ---- Where it lies
+// ---- The path
 
 std::string vn_framePath(const char *suffix)
 {
@@ -57,7 +57,8 @@ static void checkDirectory(const std::string &path)
     vn_fatal("Cannot open output file : ", picture.path.c_str(), 1);
 }
 
-// The lock stands only until the file is there: from then on the file itself tells the others.
+// Opens the file unless another render has this frame. The lock is needed only until the file exists, which then tells
+// other renders.
 static bool openUnlessTaken()
 {
     const std::string lock = picture.path + ".sema";
@@ -93,7 +94,8 @@ static void writeHeader()
                                VN_PICTURE_UNFINISHED};
     VN_PictChunk_fwrite(&size, sizeof size, 1, picture.file);
 
-    // Whether another follows, bits, mixed run-length, channels: colours, then alpha
+    // For each packet: whether another follows, bits, mixed run-length encoding, channels. First the colours, then
+    // alpha
     const uint8_t packets[] = {1, 8, 2, 0xE0, 0, 8, 2, 0x10};
     fwrite(packets, 1, sizeof packets, picture.file);
 
@@ -130,7 +132,7 @@ int vn_rleInit(int jump)
 
 // ---- Lines
 
-// False when something that was written got lost
+// Returns false if some data couldn't be written
 static bool closeFile()
 {
     const bool isWhole = !ferror(picture.file);

@@ -4,15 +4,16 @@
 
 #include <string>
 
-// The picture file of a frame or field, written line by line. Until its completion mark is set it counts as unfinished:
-// a later render can go on where this one was stopped. One at a time; failures end the render (vn_fatal).
+// Writes the picture file of a frame or field, line by line. The file counts as unfinished until a mark is set at the
+// end, so that a later render can continue a stopped one. There is one file at a time; errors end the render
+// (vn_fatal).
 
-// The path of the frame in VN_ren: suffix "pic", or of what lies beside it
+// The path of the frame in VN_ren with a suffix: "pic", or that of another file for the same frame
 std::string vn_framePath(const char *suffix);
 
-// 0: another render has this frame. That is only asked with jump 1, when several share the work
+// Opens the file. With jump 1, for several renders that share the work, returns 0 if another render has this frame
 int vn_rleInit(int jump);
 void VN_rleWrite(int line, int width, const uint8_t *r, const uint8_t *g, const uint8_t *b, const uint8_t *a);
 
-// complete 1 sets the mark, icon 1 adds a small picture for file lists. Nothing when none is open
+// Closes the file, if one is open. complete 1 sets the mark, icon 1 adds a small picture for file lists
 void VN_rleClose(int complete, int icon);

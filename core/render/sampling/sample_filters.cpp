@@ -17,7 +17,7 @@ void vn_joinSamples(const vn_SampleRows &samples, const vn_SampleRows &pixels, i
     for (int line = low; line <= high; ++line)
         for (int column = pixels.left; column <= pixels.right; ++column) {
             VN_RGBAZO sum = frame.clear;
-            for (int i = 0; i < size; ++i) { // from the top
+            for (int i = 0; i < size; ++i) { // from the top down
                 const VN_RGBAZO *sample = samples.at(column * step, line * step + size - 1 - i);
                 for (int k = 0; k < size; ++k, ++sample) {
                     const float weight = frame.filter[i][k];
@@ -36,13 +36,14 @@ void vn_joinSamples(const vn_SampleRows &samples, const vn_SampleRows &pixels, i
 
 using Quad = float __attribute__((vector_size(16)));
 
-// A blur of radius r weighs a sample at distance d by (r2 - d2) / r2, with r2 a little more than r x r.
+// The squared radius of a blur, in samples of this moment. A sample at distance d has the weight (r2 - d2) / r2; r2 is
+// slightly larger than r x r.
 float vn_FocusBlur::reach(int radius) const
 {
     return (float(radius) * float(radius) + 0.5f) / float(apart * apart);
 }
 
-// Every third one does: blurs are wide and soft.
+// `near` contains only every third sample in each direction: blurs are wide and soft.
 vn_FocusBlur::vn_FocusBlur()
     : radius(VN_database.dofRadius), apart(VN_database.dofApart), around(std::max(radius / apart, 1)),
       rest(apart > 1 ? 1 : 0)
@@ -57,11 +58,11 @@ vn_FocusBlur::vn_FocusBlur()
         }
 }
 
-// Something blurred in front spreads over what is sharper behind it: above 0 then.
+// The blur of a sample. A blurred object in front spreads over sharper ones behind it; the result is above 0 then.
 float vn_FocusBlur::blurOf(const vn_SampleRows &samples, int column, int row) const
 {
     const float own = samples.at(column, row)->o;
-    if (fabsf(own) >= -VN_database.camera.blurDepth) // nothing has more
+    if (fabsf(own) >= -VN_database.camera.blurDepth) // this is the largest blur
         return own;
 
     float most = 0;
@@ -82,7 +83,8 @@ int vn_FocusBlur::radiusOf(float blur) const
     return int(std::min(fabsf(blur) / -VN_database.camera.blurDepth, 1.0f) * float(radius));
 }
 
-// The ground has no blur of its own: what is out of focus beside it spreads over it, and what is sharp ends there.
+// Spreads objects that are out of focus over the background beside them. The background itself has no blur, and sharp
+// objects end exactly there.
 void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, int column, int row, VN_RGBAZO &ground) const
 {
     const float own = 1 / float(apart * apart);
@@ -96,7 +98,7 @@ void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, int column, int row,
                 continue;
             const int r = radiusOf(sample->o);
             const auto d2 = float(x * x + y * y);
-            if (const float left = leftOf(r); left > 0) { // it reaches no farther than the samples next to it
+            if (const float left = leftOf(r); left > 0) { // this blur reaches only adjacent samples
                 if (d2 <= 2)
                     ground.o = std::max(ground.o, left);
                 continue;
@@ -104,7 +106,7 @@ void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, int column, int row,
             const float r2 = reach(r) - rest;
             if (d2 >= r2)
                 continue;
-            const float all = own + r2 * float(M_PI / 2); // that this one spreads
+            const float all = own + r2 * float(M_PI / 2); // sum of the weights of this sample
             const float weight = (r2 - d2) / r2 / all;
             sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};
             covered += weight;
@@ -122,7 +124,7 @@ void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, int column, int row,
 
 void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurred, int low, int high) const
 {
-    // How many samples of each column show something, as far below and above the current row as a blur may reach
+    // For each column, the number of samples that aren't background, in the rows that a blur may reach
     const int left = blurred.left - around, right = blurred.right + around;
     std::vector<int> shown(size_t(right - left) + 1);
     const auto count = [&](int row, int change) {
@@ -155,7 +157,7 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
             if (r < 1 || result.o > 0)
                 continue;
 
-            // What has no distance doesn't come forward with its neighbours, beyond the sample's own blur.
+            // Background beyond the sample's own blur is left out, even if the blur of neighbours is wider.
             const float r2 = reach(r) - rest, own2 = reach(radiusOf(own.o));
             const int end = int(sqrtf(r2));
             float weights = 1 / float(apart * apart);

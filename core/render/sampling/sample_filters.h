@@ -4,14 +4,14 @@
 
 #include "core/render/sampling/sample_rows.h"
 
-// From samples to the picture.
+// Filters that turn samples into pixels.
 
-// Each pixel is the weighted mean of the samples around it (VN_database.filter)
+// Computes each pixel as the weighted mean of the samples around it (VN_database.filter)
 void vn_joinSamples(const vn_SampleRows &samples, const vn_SampleRows &pixels, int low, int high);
 
-// Depth of field: each sample spreads as far as its distance from the focus says. At one moment of several they lie farther apart,
-// and the same blur takes fewer of them. One that is hardly wider than these gaps waits until all moments are together:
-// VN_RGBAZO::o has its radius then, in gaps
+// Depth of field: spreads each sample by its distance from the focus. If samples are taken at several moments, those of
+// one moment are farther apart, and the same blur contains fewer of them. A blur that is hardly wider than these gaps
+// is applied later, when all moments are together: VN_RGBAZO::o then holds its radius, in gaps
 class vn_FocusBlur
 {
   public:
@@ -24,14 +24,14 @@ class vn_FocusBlur
         float weight;
     };
 
-    static float leftOf(int radius); // 0: it is blurred at once
+    static float leftOf(int radius); // the radius to apply later, in gaps; 0: the blur is applied now
     float reach(int radius) const;
     float blurOf(const vn_SampleRows &samples, int column, int row) const;
     int radiusOf(float blur) const;
     void spreadOver(const vn_SampleRows &samples, int column, int row, VN_RGBAZO &ground) const;
 
     int radius, apart;           // in samples of the sharp picture
-    int around;                  // the radius, in samples that are taken
-    float rest;                  // of a wide blur that waits, too: else fine lines would leave a grid
-    std::vector<Neighbour> near; // those whose blur may reach a sharp sample
+    int around;                  // the radius, in samples of this moment
+    float rest;                  // the part of a wide blur that is applied later, or fine lines would leave a grid
+    std::vector<Neighbour> near; // offsets of samples whose blur may reach a sharp one
 };

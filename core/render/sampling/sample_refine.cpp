@@ -19,40 +19,40 @@ namespace
 
 struct CoarsePixel {
     int column, row;
-    unsigned corners; // that differ much, a bit for each
+    unsigned corners; // a bit for each corner that differs much
 };
 
-// ---- Pixels as the mean of their corners
+// ---- Pixels are computed as the mean of their corners
 
-// In blocks, so that neighbours in all directions are refined together
+// Pixels are processed in blocks, so that neighbours in all directions are refined together
 constexpr int blockWidth = 64;
 
-// Samples side by side, a channel after the other
+// A row of samples, stored channel by channel
 struct ChannelRow {
     float channels[6][blockWidth + 8];
 
-    // From the given one on
+    // Reads eight samples from `first` on
     VN_LANES_INLINE vn_Colours eight(int first) const
     {
         VN_Floats lanes[6];
-#pragma GCC unroll 6 // else they lie in memory
+#pragma GCC unroll 6 // else they are stored in memory
         for (int i = 0; i < 6; ++i)
             memcpy(&lanes[i], &channels[i][first], sizeof lanes[i]);
         return {lanes[0], lanes[1], lanes[2], lanes[3], lanes[4], lanes[5]};
     }
 };
 
-// The first `count`, of `all` that lie there. The row that comes next is fetched meanwhile
+// Reads the first `count` of `all` samples. Meanwhile the next row is loaded into the cache
 VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int all, const VN_RGBAZO *next,
                             ChannelRow &row)
 {
     for (int i = 0; i < count; i += 8) {
-        // Eight lanes hold more than one colour: behind the last ones there must be another.
+        // Eight lanes read beyond the end of a colour, so the last samples are copied into a larger array.
         const VN_RGBAZO *eight = samples + i;
         VN_RGBAZO last[9];
         if (i + 9 > all)
             eight = static_cast<VN_RGBAZO *>(memcpy(last, eight, size_t(all - i) * sizeof *last));
-        for (int k = 0; k < 8; k += 3) // 64 bytes
+        for (int k = 0; k < 8; k += 3) // three samples need 64 bytes
             vn_fetch(next + i + k);
         VN_Floats lanes[8];
 #pragma GCC unroll 8
@@ -65,7 +65,7 @@ VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int all, const 
     }
 }
 
-// Pixels side by side. Those of which corners differ much are added to `coarse`, which has room for all
+// Computes adjacent pixels. Those with very different corners are added to `coarse`, which must have room for all
 VN_EIGHT_LANES void joinCorners(const ChannelRow &lower, const ChannelRow &upper, VN_RGBAZO *pixels,
                                 int count, int column, int row, std::vector<CoarsePixel> &coarse)
 {
@@ -87,7 +87,7 @@ VN_EIGHT_LANES void joinCorners(const ChannelRow &lower, const ChannelRow &upper
     }
 }
 
-// ---- Which triangles the pixels to be refined may see
+// ---- The triangles that may be visible in the pixels to refine
 
 class Candidates
 {
@@ -105,7 +105,7 @@ class Candidates
         count = 0;
     }
 
-    // The pixel gets the next number, from 0 on.
+    // Adds a pixel; the pixels are numbered from 0 on in this order.
     void want(int column, int row)
     {
         const size_t at = size_t(row - low) * words * 64 + size_t(column - left);
@@ -128,7 +128,7 @@ class Candidates
                 if (from > to)
                     return;
                 const auto start = size_t(from - left), end = size_t(to - left);
-                if (before[start] == before[end + 1]) // mostly
+                if (before[start] == before[end + 1]) // true for most spans
                     return;
                 const size_t before = pairs.size();
                 for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low);
@@ -141,7 +141,7 @@ class Candidates
                     surfaces.push_back(span.triangle);
             });
         triangles.clear();
-        triangles.reserve(std::bit_ceil(surfaces.size())); // the next rows have a few more
+        triangles.reserve(std::bit_ceil(surfaces.size())); // rounded up, since the next rows may need a few more
         vn_forTriangles(surfaces,
                         [&](size_t, const vn_EyeTriangle &triangle) { triangles.push_back(triangle); });
 
@@ -155,7 +155,7 @@ class Candidates
 
     const std::vector<tn *> &all() const { return surfaces; }
 
-    // The samples are in that pixel.
+    // Tests samples of a pixel against the triangles that may cover it.
     void meet(int32_t pixel, vn_EyeSamples &samples, int from, int to) const
     {
         const int32_t begin = first[size_t(pixel)], end = first[size_t(pixel) + 1];
@@ -179,20 +179,20 @@ class Candidates
     }
 
     int left, right, low, high;
-    int32_t count;                // of wanted pixels
-    size_t words;                 // of a row
-    std::vector<uint64_t> wanted; // a bit for each pixel
-    std::vector<int32_t> numbers; // where it is set
-    std::vector<int32_t> before;  // how many are wanted to the left of each column, in all rows together
+    int32_t count;                // number of pixels to refine
+    size_t words;                 // in each row
+    std::vector<uint64_t> wanted; // a bit for each pixel that is refined
+    std::vector<int32_t> numbers; // their numbers, where the bit is set
+    std::vector<int32_t> before;  // number of pixels to refine to the left of each column, in all rows together
     std::vector<tn *> surfaces;
-    std::vector<vn_EyeTriangle> triangles;          // the same
+    std::vector<vn_EyeTriangle> triangles;          // `surfaces`, prepared for eye rays
     std::vector<std::pair<int32_t, int32_t>> pairs; // pixel, triangle
-    std::vector<int32_t> first, next, sorted;       // triangles by pixel
+    std::vector<int32_t> first, next, sorted;       // indexes of the triangles, sorted by pixel
 };
 
 // ---- Dividing pixels
 
-// Cells and places along a pixel's side: cell c begins at place[c] of it. Halving reaches only some.
+// Positions along the side of a pixel: cell c begins at places[c]. Some cells can't be reached by halving.
 class Division
 {
   public:
@@ -200,7 +200,7 @@ class Division
 
     void begin()
     {
-        // Beyond that a cell weighs less than a step of the picture's bytes.
+        // A smaller cell would change a pixel by less than a byte's step.
         cells = std::min<int>(VN_ren.maxlevel, 64);
         places.assign(size_t(cells) + 1, -1);
         places[0] = 0;
@@ -225,16 +225,16 @@ class Division
     std::vector<float> places;
 };
 
-// Pixels become parts, and these again, level by level: all samples that a level needs are coloured together.
+// Divides pixels into parts, and these again, level by level: all samples that a level needs are coloured together.
 class Refinement
 {
   public:
-    // The candidates know the pixels by their numbers.
+    // Pixel i of `coarse` must have the number i in `candidates`.
     void refine(vn_RowWork &work, const Candidates &candidates, const vn_SampleRows &corners,
                 const std::vector<CoarsePixel> &coarse, const vn_SampleRows &results)
     {
         division.begin();
-        // So many at once don't leave the cache.
+        // As many pixels at once as fit into the cache.
         const size_t most = size_t(std::max(8192 / ((division.cells + 1) * (division.cells + 1)), 8));
         for (size_t i = 0; i < coarse.size(); i += most) {
             work.poll();
@@ -253,16 +253,16 @@ class Refinement
     }
 
   private:
-    // Of a pixel; the first ones are whole pixels. Sides lie in cells, corners are numbers of colours
+    // A part of a pixel; the first entries are whole pixels. Sides are given in cells, corners as indexes of colours
     struct Part {
         int32_t pixel;
         int8_t left, right, low, high;
         int32_t corners[4];
-        unsigned coarse; // corners that parts stand for, from the first on
+        unsigned coarse; // the corners that are replaced by parts of their own, which are stored from `first` on
         int32_t first;
     };
     struct Place {
-        int32_t column, row; // in cells of the picture
+        int32_t column, row; // counted in cells over the whole picture
         int32_t pixel;
         int8_t cellColumn, cellRow;
     };
@@ -344,7 +344,8 @@ class Refinement
         return vn_meanColour(c);
     }
 
-    // The number of the colour there. Neighbours share those on their edges
+    // Returns the index of the colour at a position, and adds the position if it is new. Neighbouring parts share the
+    // samples on their common edges
     int32_t placeOf(int32_t pixel, int8_t cellColumn, int8_t cellRow)
     {
         const int cells = division.cells;
@@ -354,7 +355,7 @@ class Refinement
         const int32_t column = pixels[pixel].column * cells + cellColumn,
                       row = pixels[pixel].row * cells + cellRow;
         const auto firstPlace = int32_t(4 * nbPixels);
-        // Neighbours lie side by side, rows far apart.
+        // The hash puts horizontal neighbours side by side and rows far apart.
         for (size_t at = uint32_t(row) * 0x9e3779b1u + uint32_t(column);; ++at) {
             int32_t &entry = found[at & (found.size() - 1)];
             if (entry < 0) {
@@ -367,7 +368,7 @@ class Refinement
         }
     }
 
-    // The new ones
+    // Colours the positions that were added for this level
     void colourPlaces(const Candidates &candidates, int32_t firstPixel)
     {
         const size_t known = colours.size() - 4 * nbPixels, count = places.size() - known;
@@ -379,7 +380,8 @@ class Refinement
             for (next = i; next < count && added[next].pixel == pixel; ++next)
                 samples.aim(int(next), column + division.place(added[next].cellColumn),
                             row + division.place(added[next].cellRow));
-            // What all samples of the pixel meet: to look for them one by one takes as long.
+            // All samples of a pixel are tested against the same triangles: selecting them for each sample would take
+            // as long.
             candidates.meet(firstPixel + pixel, samples, int(i), int(next) - 1);
         }
         samples.finish();
@@ -396,8 +398,8 @@ class Refinement
     size_t nbPixels;
     std::vector<Part> parts;
     std::vector<Place> places;
-    std::vector<VN_RGBAZO> colours; // the corners of all pixels, then the places
-    std::vector<int32_t> found;     // a hash table of places
+    std::vector<VN_RGBAZO> colours; // the corners of all pixels, then the colours of `places`
+    std::vector<int32_t> found;     // a hash table of indexes into `places`
     vn_EyeSamples samples;
 };
 
@@ -409,7 +411,7 @@ struct vn_PixelRefiner::Memory {
     std::vector<CoarsePixel> coarse;
 };
 
-// Of the last picture, for the next one: to touch fresh memory takes as long as to fill it.
+// Memory of the last picture, for the next one: the first access to new memory takes as long as filling it.
 VN_ObjectPool<vn_PixelRefiner::Memory> vn_PixelRefiner::spares;
 
 vn_PixelRefiner::vn_PixelRefiner(const vn_SpanIndex &spans) : spans(spans) {}
@@ -420,7 +422,7 @@ void vn_PixelRefiner::refine(vn_RowWork &work, const vn_SampleRows &corners, con
     const VN_ObjectPool<Memory>::Lent memory(spares);
     auto &[candidates, refinement, coarse] = *memory;
     coarse.clear();
-    ChannelRow rows[2]; // of corners, in turn
+    ChannelRow rows[2]; // rows of corners, used alternately
     for (int left = pixels.left; left <= pixels.right; left += blockWidth) {
         const int width = std::min(blockWidth, pixels.right - left + 1), all = corners.right - left + 1;
         readRow(corners.at(left, high + 1), width + 1, all, corners.at(left, high), rows[(high + 1) & 1]);

@@ -4,14 +4,15 @@
 #include "core/render/sampling/sample_spans.h"
 #include "core/system/object_pool.h"
 
-// Adaptive sampling: pixels whose corners differ much are divided, and their parts again, until `maxlevel` cells make up
-// a side.
+// Adaptive sampling: pixels whose corners differ much are divided, and so are their parts, until a side consists of
+// `maxlevel` cells.
 class vn_PixelRefiner
 {
   public:
     explicit vn_PixelRefiner(const vn_SpanIndex &spans);
 
-    // Makes rows of pixels from `corners`, a row of samples for each pixel edge. On any thread
+    // Computes rows of pixels from `corners`, which has a row of samples for each edge between pixels. Any thread may
+    // call it
     void refine(vn_RowWork &work, const vn_SampleRows &corners, const vn_SampleRows &pixels, int low,
                 int high);
 

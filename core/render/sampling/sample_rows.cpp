@@ -46,8 +46,8 @@ vn_RowWork::~vn_RowWork()
         kept = std::move(spares);
 }
 
-// Bands lie the same way whatever part of the picture is made, so that all their samples come out alike. Rows beyond the
-// picture belong to the first or last band.
+// The borders of bands don't depend on the part of the picture that is rendered, so that all samples are identical.
+// Rows outside the picture belong to the first or last band.
 int vn_RowWork::bandOf(const vn_SampleRows &step, int row) const
 {
     const int line = std::clamp(floorDivide(row, step.perLine), lowest, highest);
@@ -78,7 +78,7 @@ bool vn_RowWork::isReady(int step, int band) const
     return true;
 }
 
-// How many bands above and below one may wait for it in this step
+// The number of bands above and below that may wait for a band in this step
 int vn_RowWork::span(int step) const
 {
     const int height = steps[step - 1].perLine * bandHeight;
@@ -92,8 +92,8 @@ size_t vn_RowWork::countSamples(int step, int band) const
     return high < low ? 0 : (size_t(steps[step].right - steps[step].left) + 1) * size_t(high - low + 1);
 }
 
-// Fresh memory costs more than to fill it, so a band takes over that of others, which are done: the smallest that is large
-// enough. What is much larger is left to those who need it.
+// Takes memory that finished bands have given back, since the first access to new memory takes longer than filling it.
+// Chooses the smallest block that is large enough, and leaves much larger ones to bands that need them.
 vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
 {
     if (count == 0)
@@ -104,14 +104,14 @@ vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
         for (auto i = spares.begin(); i != spares.end(); ++i)
             if (i->count >= count && i->count / 4 <= count &&
                 (best == spares.end() || i->count <= best->count))
-                best = i; // of several the last: it may still be in the cache
+                best = i; // of equal blocks the last one, which may still be in the cache
         if (best != spares.end()) {
             Samples taken = std::move(*best);
             spares.erase(best);
             return taken;
         }
     }
-    count += count / 4; // what is seen may be a little wider at the next moment
+    count += count / 4; // the next moment may need slightly wider rows
     Samples fresh;
     fresh.items.reset(static_cast<VN_RGBAZO *>(VN_malloc(count * sizeof(VN_RGBAZO))));
     if (!fresh.items)
@@ -127,7 +127,7 @@ void vn_RowWork::giveBack(int step, int band)
         spares.push_back(std::exchange(samples, {}));
 }
 
-// What this band was the last to need of the step before
+// Gives back memory of the step before that only this band still needed
 void vn_RowWork::giveBackNeeded(int step, int band)
 {
     const int reach = span(step), last = int(bands.size()) - 1;
@@ -142,7 +142,7 @@ void vn_RowWork::giveBackNeeded(int step, int band)
             giveBack(step - 1, i);
 }
 
-// One band through one step, then through the next ones wherever it was the last that these waited for.
+// Does one step for a band, then the next steps for all bands that were waiting only for this one.
 void vn_RowWork::make(int step, int band)
 {
     vn_SampleRows &rows = steps[step];
@@ -229,7 +229,7 @@ void vn_RowWork::run(const std::function<void(int line)> &deliver)
                 return;
             deliverFinished();
             tellProgress();
-        } catch (const Ended &) { // another thread tells why
+        } catch (const Ended &) { // another thread reports the reason
         } catch (...) {
             hasEnded = true;
             throw;

@@ -10,22 +10,22 @@
 
 #include "core/matter/render/framestate.h"
 
-// A picture is made from the top down in steps: samples are coloured, refined, blurred, joined into pixels. Each step
-// makes rows from those of the step before, and each core takes what can be done next, a few lines at a time. Finished
-// lines leave in order.
+// Makes a picture in steps, from the top down: samples are coloured, refined, blurred, and joined into pixels. Each
+// step makes its rows from those of the step before, and each core takes the next few lines that are ready. Finished
+// lines are delivered in order.
 
-// The rows that one step makes. Row and column numbers may be below 0.
+// The rows that one step makes. Their numbers, and those of columns, may be below 0.
 struct vn_SampleRows {
     int left, right, low, high;
-    int perLine = 1; // rows a picture line has here
+    int perLine = 1; // rows for each line of the picture
 
-    // For each row, which rows of the step before it needs: row x ratio - below to row x ratio + above
+    // Row r needs the rows r x ratio - below to r x ratio + above of the step before
     int ratio = 1, below = 0, above = 0;
 
-    // Fills rows low..high; on any thread
+    // Fills the rows low..high; any thread may call it
     std::function<void(int low, int high)> make;
 
-    VN_RGBAZO *row(int number) const { return rows[number - low]; } // begins at `left`
+    VN_RGBAZO *row(int number) const { return rows[number - low]; } // begins at column `left`
     VN_RGBAZO *at(int column, int number) const { return row(number) + (column - left); }
 
     std::vector<VN_RGBAZO *> rows;
@@ -34,17 +34,17 @@ struct vn_SampleRows {
 class vn_RowWork
 {
   public:
-    // The last step has one row a line.
+    // The last step must have one row for each line.
     vn_RowWork(std::vector<vn_SampleRows> &steps, int lowestLine, int highestLine);
     ~vn_RowWork();
     vn_RowWork(const vn_RowWork &) = delete;
     vn_RowWork &operator=(const vn_RowWork &) = delete;
 
-    // deliver(line) is called on the caller's thread, for the highest line first. What it throws ends the work.
+    // Calls deliver(line) on the caller's thread, from the highest line down. An exception ends the work.
     void run(const std::function<void(int line)> &deliver);
 
-    // A step calls it every few hundred samples: bands of large pictures take long, and the user may want no more of them. It
-    // leaves the step by throwing once the work has ended.
+    // Steps must call it every few hundred samples, since bands of large pictures take long, and the user may stop the
+    // render. When the work has ended, it throws to leave the step.
     void poll();
 
   private:
@@ -61,7 +61,7 @@ class vn_RowWork
         size_t count = 0;
     };
     struct Band {
-        std::vector<Samples> memory; // for each step
+        std::vector<Samples> memory; // one for each step
         std::vector<char> begun, done;
     };
 
@@ -69,7 +69,7 @@ class vn_RowWork
     void rowsOf(const vn_SampleRows &step, int band, int &low, int &high) const;
     bool isReady(int step, int band) const;
     int span(int step) const;
-    float part(); // that is made
+    float part(); // the finished part, 0 to 1
     void tellProgress();
     void make(int step, int band);
     size_t countSamples(int step, int band) const;
@@ -79,15 +79,15 @@ class vn_RowWork
 
     std::vector<vn_SampleRows> &steps;
     int lowest, highest;
-    std::vector<Band> bands; // from the top
+    std::vector<Band> bands; // from the top down
     std::vector<Samples> spares;
-    size_t made = 0; // bands, counted in each step
+    size_t made = 0; // finished bands, counted once for each step
     std::thread::id caller;
-    std::chrono::steady_clock::time_point asked; // by the caller's thread
+    std::chrono::steady_clock::time_point asked; // last time at which the caller's thread polled
     std::atomic<bool> hasEnded = false;
     std::mutex lock;
 
-    // Of the last picture, for the next one: to touch fresh memory takes as long as to fill it
+    // Memory of the last picture, for the next one: the first access to new memory takes as long as filling it
     static std::vector<Samples> kept;
     static std::mutex keeping;
 };

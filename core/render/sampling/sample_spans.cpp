@@ -6,12 +6,12 @@
 void vn_spanColumns(const vn_SampleSpan &span, int scanline, const vn_SampleWindow &window, int &from,
                     int &to)
 {
-    // Not step by step: over thousands of scanlines the rounding adds up to whole samples.
+    // Computed from the first scanline, since rounding errors would add up over thousands of scanlines.
     const auto steps = float(span.first - scanline);
     const float left = span.sides.left + steps * span.sides.leftStep,
                 right = span.sides.right + steps * span.sides.rightStep;
 
-    // What is no number covers the whole scanline: the triangle itself decides then.
+    // With NaN the span covers the whole scanline, and the test against the triangle decides.
     const auto leftmost = float(window.left), rightmost = float(window.right);
     from = !(left > leftmost) ? window.left : left < rightmost + 1 ? int(left) : window.right + 1;
     to = !(right < rightmost) ? window.right : right > leftmost - 1 ? int(right) : window.left - 1;
@@ -29,7 +29,7 @@ void vn_SpanIndex::fill(int number, const std::vector<const vn_SpanPiece *> &pie
 {
     Group &group = groups[number];
     const int low = number * groupHeight, high = std::min(low + groupHeight, nbRows) - 1;
-    std::vector<const vn_SpanRun *> next; // of each piece
+    std::vector<const vn_SpanRun *> next; // next run of each piece
     for (const vn_SpanPiece *piece : pieces)
         next.push_back(std::partition_point(piece->runs, piece->runs + piece->nbRuns,
                                             [=](const vn_SpanRun &run) { return run.scanline > high; }));
@@ -46,6 +46,6 @@ void vn_SpanIndex::fill(int number, const std::vector<const vn_SpanPiece *> &pie
             if (span->last < low - groupHeight)
                 group.far.push_back(span);
         }
-    group.leaving.shrink_to_fit(); // there are millions in all
+    group.leaving.shrink_to_fit(); // there are very many entries in total
     group.far.shrink_to_fit();
 }

@@ -8,18 +8,18 @@
 #include "core/render/ray/scanlines.h"
 #include "core/system/fetch.h"
 
-// Which triangles samples may meet: the spans of a frame (ray/scanlines.h), found by scanline.
+// Finds the triangles that samples may hit: the spans of a frame (ray/scanlines.h), indexed by scanline.
 
-// The columns of a scanline that a span covers, from..to within a window; none when from > to
+// Computes the columns from..to within a window that a span covers on a scanline; from > to: none
 void vn_spanColumns(const vn_SampleSpan &span, int scanline, const vn_SampleWindow &window, int &from,
                     int &to);
 
-// Calls meet(covered) for the samples of a window that a span may cover: a box of them, or row by row
+// Calls meet(covered) for the samples of a window that a span may cover: once for a box, else row by row
 template <class Meet>
 void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, const Meet &meet)
 {
     if (VN_ren.antalias) {
-        const vn_SampleWindow &pixels = span.pixels; // samples lie on their corners
+        const vn_SampleWindow &pixels = span.pixels; // samples lie on the corners of pixels
         const vn_SampleWindow covered = {
             std::max(window.left, pixels.left + 1), std::min(window.right, pixels.right),
             std::max(window.low, pixels.low + 1), std::min(window.high, pixels.high)};
@@ -38,7 +38,7 @@ void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, c
     }
 }
 
-// All that are filed when it is made
+// An index of all spans that are filed when it is constructed
 class vn_SpanIndex
 {
   public:
@@ -46,13 +46,14 @@ class vn_SpanIndex
 
     int highest() const { return nbRows - 1; }
 
-    // visit(span) for all that cover scanlines from `high` down to `low`, in the order in which they are filed
+    // Calls visit(span) for all spans that cover a scanline between `high` and `low`, in the order in which they were
+    // filed
     template <class Visit>
     void visit(int high, int low, const Visit &visit) const
     {
         for (int number = int(groups.size()) - 1; number >= low / groupHeight; --number) {
             const Group &group = groups[number];
-            const int above = number * groupHeight - high; // of the lowest row
+            const int above = number * groupHeight - high; // distance from `high` up to the group's lowest row
             if (above >= 0) {
                 if (group.lowest > high)
                     continue;
@@ -72,11 +73,11 @@ class vn_SpanIndex
     }
 
   private:
-    // Neighbouring scanlines. Some spans reach the lowest of them or the group below, few farther
+    // Neighbouring scanlines. Some of their spans reach the lowest one or the group below, few go farther
     struct Group {
         std::vector<vn_SpanRun> runs;
         std::vector<const vn_SampleSpan *> leaving, far;
-        int lowest = INT_MAX; // that any reaches
+        int lowest = INT_MAX; // the lowest scanline that any span reaches
     };
 
     static constexpr int groupHeight = 8;

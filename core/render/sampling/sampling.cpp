@@ -43,7 +43,7 @@ class Picture
         const int scale = adaptive ? 1 : vn_samplesAPixel(), window = 2 * scale - 2;
         const int blur = frame.margin(), edge = adaptive ? 1 : 0;
 
-        // Samples that the picture needs, and around them what the blur takes from there
+        // The samples that the picture needs, with a margin for the blur
         vn_SampleRows rows;
         rows.perLine = scale;
         rows.left = frame.colMin * scale - blur;
@@ -84,10 +84,11 @@ class Picture
         }
     }
 
-    // Samples of a line of the picture, from VN_database.colMin on
+    // Gets the samples of a line of the picture, beginning at VN_database.colMin
     using LineWork = std::function<void(VN_RGBAZO *samples, int line)>;
 
-    // finish(...) as soon as a line is there, on any thread; write(...) for all lines from the top, on the caller's
+    // Calls finish(...) for each line as soon as it is complete, on any thread, and write(...) for all lines from the
+    // top down, on the caller's thread
     void render(const LineWork &finish, const LineWork &write)
     {
         vn_SampleRows &last = steps.back();
@@ -102,7 +103,7 @@ class Picture
     }
 
   private:
-    // make(rows of the step before, its own rows, low, high)
+    // Adds a step; make(rows of the step before, its own rows, low, high) fills its rows
     template <class Make>
     void addStep(const vn_SampleRows &rows, Make make)
     {
@@ -113,15 +114,15 @@ class Picture
         };
     }
 
-    // Rows are coloured in blocks, which don't leave the cache meanwhile.
+    // Rows are coloured in blocks that fit into the cache.
     static constexpr int blockWidth = 128;
 
     struct Block {
-        std::vector<tn *> triangles;        // those that may cover a sample: many are too small
-        std::vector<vn_SampleTile> covered; // by each
+        std::vector<tn *> triangles;        // only those that may cover a sample: many are too small
+        std::vector<vn_SampleTile> covered; // the samples that each triangle may cover
     };
     struct Coloured {
-        vn_EyeSamples samples; // of one block, numbered row by row from below
+        vn_EyeSamples samples; // of one block, numbered row by row from the bottom
         std::vector<Block> blocks;
     };
 
@@ -177,7 +178,7 @@ class Picture
                     });
     }
 
-    // Neighbours in both directions: their rays to the lights go the same way.
+    // Samples are coloured in tiles, since rays from neighbours in both directions to a light are similar.
     static constexpr int tileWidth = 8, tileHeight = vn_mostBundled / tileWidth;
 
     void colourTile(vn_EyeSamples &samples, int first, int width, int height, const vn_SampleRows &rows,
@@ -195,21 +196,21 @@ class Picture
     }
 
     vn_TagRows &tags;
-    const Wanted *isWanted; // null: all samples are
+    const Wanted *isWanted; // null: all samples are needed
     const vn_SpanIndex spans;
     vn_PixelRefiner refiner{spans};
     static VN_ObjectPool<Coloured> spares;
     std::vector<vn_SampleRows> steps;
-    vn_RowWork *underWay = nullptr; // while it renders
+    vn_RowWork *underWay = nullptr; // valid during render()
     std::optional<vn_FocusBlur> focus;
 };
 
-// Of the last picture, for the next one: to touch fresh memory takes as long as to fill it.
+// Memory of the last picture, for the next one: the first access to new memory takes as long as filling it.
 VN_ObjectPool<Picture::Coloured> Picture::spares;
 
 // ---- Lines to the output
 
-// Depths lie beside the picture. Without a file the picture is made all the same.
+// Opens the file for depths, beside the picture. If that fails, the picture is rendered without it.
 std::unique_ptr<NewFile> openDepths()
 {
     if (!VN_ren.zinfo || !VN_ren.outtofil)
@@ -254,14 +255,14 @@ void render(bool adaptive, vn_Exposure *exposure)
         tags.write(frame.line);
         VN_Output(area.left, area.low, area.width, depthFile);
     };
-    const auto writeOthers = [&](int last) { // background, or what was sampled before
+    const auto writeOthers = [&](int last) { // as background, or with the pixels of the last frame
         while (frame.line >= last) {
             vn_beginLine(frame.line);
             write();
         }
     };
 
-    // Those above what is sampled are written when the first samples are there: until then the other cores would wait.
+    // Lines above the first sampled one are written only when samples arrive, or the other cores would wait meanwhile.
     VN_database.line = VN_ren.resume ? frame.lineMax : area.high();
     const auto finish = [&](const VN_RGBAZO *samples, int line) {
         vn_finishLine(line, frame.colMin, samples, frame.colMax - frame.colMin + 1);

@@ -38,7 +38,8 @@ class OldPicture
         return isThere && picture.width == area.width && picture.height == area.height;
     }
 
-    // Its lines go the way of new ones. The number of the first that is missing, from the top of the picture down
+    // Copies its lines into the new file and onto the screen. Returns the first line that is missing, counted from the
+    // top down
     int copyLines()
     {
         const VN_FrameState &frame = VN_database;
@@ -63,8 +64,8 @@ class OldPicture
     bool isThere;
 };
 
-// Its lines took long to render: unless all have been copied, the picture gets its name back, also when the disk is
-// full.
+// Renames the old picture while its lines are copied. Rendering them took long, so the old name is restored unless all
+// lines were copied, for example if the disk is full.
 class PutAside
 {
   public:
@@ -105,7 +106,7 @@ vn_Unfinished vn_resumePicture()
             return vn_Unfinished::DONE;
     }
 
-    // Depths and tags of the lines that are there are not kept.
+    // Depths and tags of the existing lines are lost, so the frame must be rendered again.
     if (VN_ren.zinfo || VN_ren.dotabs)
         return vn_Unfinished::NOTHING;
     PutAside kept(path, aside);
