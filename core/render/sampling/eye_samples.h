@@ -98,8 +98,8 @@ class vn_EyeSamples
         std::vector<Hit> hits;
         std::vector<float> shares;
     };
-    std::vector<Sight> sights{vn_mostBundled}; // for each share in `sights`
-    std::vector<vn_Look> looks;                // for each share of all of these
+    std::vector<Sight> sights{vn_mostBundled}; // of the samples that are coloured together
+    std::vector<vn_Look> looks;                // for each share in `sights`
     std::vector<int32_t> seen;
 
     vn_SurfaceBundle surfaces;

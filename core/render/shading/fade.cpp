@@ -1,4 +1,4 @@
-// Distant samples fade into a colour, which then is the background too.
+// Distant samples fade into a colour, which is also the background.
 
 #include <algorithm>
 

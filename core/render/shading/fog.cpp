@@ -1,4 +1,4 @@
-// Fog lies in a level layer, densest in the middle.
+// Fog in a horizontal layer, densest in the middle.
 
 #include <math.h>
 
@@ -10,13 +10,13 @@
 #include "core/render/shading/shading.h"
 #include "core/system/vector_operators.h"
 
-// The part of a normal distribution below k / 10 deviations
+// The cumulative normal distribution at k / 10 standard deviations
 constexpr double below[40] = {0.5,    0.5398, 0.5793, 0.6179, 0.6554, 0.6915, 0.7258, 0.758,  0.7881, 0.8159,
                               0.8413, 0.8643, 0.8849, 0.9032, 0.9192, 0.9332, 0.9452, 0.9554, 0.9641, 0.9713,
                               0.9772, 0.9821, 0.9861, 0.9893, 0.9918, 0.9938, 0.9953, 0.9965, 0.9974, 0.9981,
                               0.9987, 0.999,  0.9992, 0.9995, 0.9997, 0.9998, 0.9998, 0.9999, 0.9999, 1.0};
 
-// Of the entries up to each: the sum of them, and of what they leave of 1
+// Cumulative sums of the table's entries, and of 1 - entry
 struct Sums {
     double below[40] = {}, above[40] = {};
 
@@ -32,14 +32,14 @@ struct Sums {
 };
 static constexpr Sums sums;
 
-// Between two entries: whole ones alone would draw lines across what stands in the fog.
+// Interpolates between two entries, since steps would show as lines in the fog.
 static double read(const double (&values)[40], double place)
 {
     const int k = std::min(int(place), 38);
     return values[k] + (place - k) * (values[k + 1] - values[k]);
 }
 
-// Mean density between two places in the table, on the same side of the layer's middle or across it
+// The mean density between two positions in the table, on the same side of the layer's middle or on both sides
 static double meanDensity(double from, double to, bool sameSide)
 {
     if (sameSide && from >= 1) {
@@ -56,7 +56,7 @@ void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour)
     if (!(thickness > 0))
         return;
 
-    // Heights in the scene: of the hit, per unit back along the ray, and of its origin
+    // Heights in the scene: `height` of the hit, `slope` for each unit back along the ray, `origin` of its origin
     const float(&m)[4][4] = VN_database.invView;
     VN_Dvector back = toDouble(ray->direction);
     if (const double size = length(back); size > 0.0001)
@@ -68,7 +68,7 @@ void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour)
     if ((height > top && origin > top) || (height < base && origin < base))
         return;
 
-    // What lies outside the layer at either end doesn't count.
+    // Parts of the ray outside the layer don't count.
     double inside = std::min(distance, double(fog.fostop)) - fog.fostrt, end = height;
     if (height < base || height > top) {
         end = height < base ? base : top;

@@ -72,14 +72,14 @@ static void lend(const __VN_Model *from, __VN_Model *to)
         VN_printWarnUV(to->name);
 }
 
-// An expansion hangs under a wrapper, but its instance where it stands in the scene.
+// The father in the scene. An expansion hangs under a wrapper, but its instance has a father in the scene.
 static __VN_Model *fatherOf(const __VN_Model *model, const __VN_Model *ofScene)
 {
     const bool isTop = model->father && model->father->type == VN_MODELTYPE_WRAPPER;
     return isTop ? ofScene->father : model->father;
 }
 
-// Whoever lends is served before, whatever their order in the scene.
+// Models can lend only after they have borrowed, whatever their order in the scene.
 class Lending
 {
   public:
@@ -126,7 +126,7 @@ void VN_propagate(VN_ElemDict *dict)
             lending.serveAll(model);
     });
 
-    // Expansions are in no dictionary.
+    // Expansions aren't in the dictionary.
     for (__VN_Model *wrapper = VN_database.root; wrapper; wrapper = wrapper->brother)
         if (wrapper->role == VN_ALGO_INSTANCE)
             lending.serveAll(wrapper->son);
@@ -173,7 +173,7 @@ void VN_renExit(__VN_Model *chain, int freeCoords)
         vn_dropSavedArrays();
     dropGeometry(chain, freeCoords);
 
-    // What isn't shown has borrowed too.
+    // Models that aren't shown have borrowed, too.
     if (VN_ElemDict *dict = vn_currentDict())
         vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
             if (!model->father)
@@ -182,7 +182,7 @@ void VN_renExit(__VN_Model *chain, int freeCoords)
     VN_deleteMemReferences();
 }
 
-// ---- What textures need to know
+// ---- Properties of textures
 
 void VN_initTxtCnt(VN_ElemDict *dict)
 {
@@ -196,7 +196,8 @@ void VN_initTxtCnt(VN_ElemDict *dict)
     });
 }
 
-// Each for the first model that shows it; not for a live solid that is empty for the moment, and else a mesh
+// Sets the wrap flags of each texture by the first model that shows it. A model that is regenerated may be empty now,
+// and is skipped: it is a mesh otherwise
 void VN_setUvWrapFlags(VN_ElemDict *dict)
 {
     if (!dict)

@@ -1,9 +1,9 @@
 #pragma once
 
-// Inherited materials and textures: for the time of a render, models without any of their own get their father's. Instances look
-// as their master, and only where neither has a material as what they hang on: VN_propagate, until VN_renExit (framestate.h).
-// Nothing is copied
+// Inherited materials and textures. During a render, models without their own get those of their father. Instances look
+// like their master, and inherit from their father only if neither has a material. VN_propagate lends them until
+// VN_renExit (frame.h); nothing is copied
 
-// A picture that lies by the surface's own coordinates came to a model that has none
+// Warns that a model inherits a picture which lies by texture coordinates, but has no such coordinates
 void VN_printWarnUV(const char *modelName);
 int vn_carriesUv(int modelType);

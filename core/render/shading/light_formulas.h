@@ -9,13 +9,13 @@
 #include "core/render/shading/unit_vector.h"
 #include "core/system/lane_vectors.h"
 
-// What a light does to a surface, for one hit or for eight at once: each function stands for VN_Vector with float and bool, and
-// for VN_Vectors with their lanes. Where a single hit would turn away, a mask says what counts. Points, normals, rays and lights are
-// in camera space.
+// Formulas for the light on a surface. Each function works on one hit, with VN_Vector, float and bool, or on eight
+// hits, with VN_Vectors and their lanes; a mask then says which hits count. Points, normals, rays and lights are in
+// camera space.
 
 // ---- The surface
 
-// Whether lights change its colour, each in its place
+// Whether lights affect the colour of each point separately
 inline bool vn_isLit(const __VN_Material &material)
 {
     const int model = material.shadingModel;
@@ -35,7 +35,8 @@ VN_LANES_INLINE Vector vn_smoothNormal(const Vector (&normals)[3], const VN_Numb
     return vn_unit(weights[0] * normals[0] + weights[1] * normals[1] + weights[2] * normals[2]);
 }
 
-// Does the ray meet the back of a triangle, however small? `facing` is its own normal, of any length
+// Whether the ray hits the back of a triangle, even a very small one. `facing` is the triangle's own normal, of any
+// length
 template <class Vector>
 VN_LANES_INLINE VN_MaskOf<Vector> vn_isBack(const Vector &facing, const Vector &direction)
 {
@@ -43,8 +44,9 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_isBack(const Vector &facing, const Vector &
     return (along > 0.0f) & (along * along > 1e-8f * dot(facing, facing));
 }
 
-// Where a ray meets a triangle is rounded by the distance and by the plane, which is rough where triangles are long and
-// thin. This puts the point on the triangle: else what leaves it would meet the triangles beside it from behind.
+// Moves the point where a ray hits a triangle onto the triangle's plane. Rounding errors of the distance and of the
+// plane, which are large for long and thin triangles, can put it beside the plane, where new rays would hit
+// neighbouring triangles from behind.
 template <class Vector>
 VN_LANES_INLINE Vector vn_onTriangle(const Vector &point, const Vector (&corners)[3], const Vector &facing,
                                      const VN_NumberOf<Vector> (&weights)[3])
@@ -53,14 +55,16 @@ VN_LANES_INLINE Vector vn_onTriangle(const Vector &point, const Vector (&corners
         corners[0] + weights[1] * (corners[1] - corners[0]) + weights[2] * (corners[2] - corners[0]);
     const Vector shift = dot(facing, flat - point) / dot(facing, facing) * facing;
     const VN_NumberOf<Vector> square = dot(shift, shift), away = dot(point, point);
-    // Less is lost in the point's own digits, and more comes from a triangle too small for its plane.
+    // A smaller shift is within the point's own rounding errors, and a larger one comes from a triangle too small for a
+    // precise plane.
     const VN_MaskOf<Vector> isBeside = (square > away * 0x1p-44f) & (square < away * 0x1p-10f);
     return vn_choose(isBeside, point + shift, point);
 }
 
-// Where it mirrors a ray. At the outline of a round surface the smooth normal may look away, or send the ray into the
-// triangle, which would draw dark lines there: then the triangle mirrors it once more. Not where bumps bend the normal far,
-// nor within glass. `facing` is the triangle's own normal, of any length; that of an opaque one is turned to the ray
+// The direction in which a surface reflects a ray. At the outline of a round surface, the smooth normal may face away
+// or send the ray into the triangle, which would show as dark lines: then the triangle reflects it once more. This is
+// left out where bumps bend the normal far, and inside glass. `facing` is the triangle's own normal, of any length; for
+// opaque triangles it faces the ray
 template <class Vector>
 VN_LANES_INLINE Vector vn_mirrored(const Vector &direction, const Vector &normal, const Vector &facing)
 {
@@ -73,7 +77,7 @@ VN_LANES_INLINE Vector vn_mirrored(const Vector &direction, const Vector &normal
     return vn_unit(vn_choose(isRound & leadsInto, mirrored - 2.0f * along / square * facing, mirrored));
 }
 
-// ---- What arrives of a light
+// ---- Light that arrives
 
 template <class Vector>
 struct vn_LightOf {
@@ -87,7 +91,7 @@ VN_LANES_INLINE void vn_spread(const VN_RGBA &colour, vn_LightOf<VN_Vectors> &al
     vn_spread(colour.blue, all.blue);
 }
 
-// Where a light stands, and what arrives from it
+// The direction and distance of a light, and the colour that arrives from it
 template <class Vector>
 struct vn_ShineOf {
     Vector towards;
@@ -104,7 +108,7 @@ VN_LANES_INLINE void vn_dim(vn_LightOf<Vector> &light, const VN_NumberOf<Vector>
     light.blue *= part;
 }
 
-// Which hits the light reaches as long as nothing is between. The normal faces the ray
+// Which hits a light reaches if there are no obstacles. The normal must face the ray
 template <class Vector>
 VN_LANES_INLINE VN_MaskOf<Vector> vn_shinesOn(const light &source, const Vector &point, const Vector &normal,
                                               vn_ShineOf<Vector> &shine)
@@ -144,8 +148,9 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_shinesOn(const light &source, const Vector 
     return reaches;
 }
 
-// A round surface is made of flat triangles. Near the border of its dark side these would shade one another in steps,
-// so the way to a light begins on the round surface: where the planes lie that touch it at the corners.
+// Moves a point from a triangle to the round surface that it approximates. Near the border between light and shadow,
+// the flat triangles would shade each other in steps. The round surface is estimated from the planes that are tangent
+// to it at the corners.
 template <class Vector>
 VN_LANES_INLINE Vector vn_onRoundSurface(const Vector &point, const Vector (&corners)[3],
                                          const Vector (&normals)[3], const VN_NumberOf<Vector> (&weights)[3],
@@ -160,7 +165,7 @@ VN_LANES_INLINE Vector vn_onRoundSurface(const Vector &point, const Vector (&cor
     return round;
 }
 
-// ---- What the surface makes of it
+// ---- Light that the surface reflects
 
 template <class Number>
 VN_LANES_INLINE void vn_add(auto &sum, const auto &colour, const auto &light, const Number &part,
@@ -171,7 +176,7 @@ VN_LANES_INLINE void vn_add(auto &sum, const auto &colour, const auto &light, co
     sum.blue = where ? sum.blue + colour.blue * light.blue * part : sum.blue;
 }
 
-// Entries of a table of powers for cosines (vn_power)
+// Looks up cosines in a table of powers (vn_power)
 VN_LANES_INLINE VN_Floats vn_power(const VN_PowEntry (&table)[200], const VN_Floats &cosines)
 {
     const VN_Floats places = cosines > 0.0f ? 200.0f * cosines : 0.0f;
@@ -184,7 +189,7 @@ VN_LANES_INLINE VN_Floats vn_power(const VN_PowEntry (&table)[200], const VN_Flo
     return cosines < 1.0f ? values + (places - __builtin_convertvector(at, VN_Floats)) * slopes : 1.0f;
 }
 
-// Highlights make a transparent surface denser.
+// Adds to the alpha of transparent surfaces where they have highlights.
 template <class Number>
 VN_LANES_INLINE void vn_cover(Number &alpha, const auto &colour, const Number &part, const auto &where)
 {
@@ -194,7 +199,7 @@ VN_LANES_INLINE void vn_cover(Number &alpha, const auto &colour, const Number &p
     alpha = where ? (sum < 1.0f ? sum : 1.0f) : alpha;
 }
 
-// By Phong's model or Blinn's, for a ray of that direction
+// Adds a highlight by the models of Phong or Blinn; `direction` is that of the viewing ray
 template <class Vector, class Colour>
 VN_LANES_INLINE void vn_addHighlight(const __VN_Material &material, const auto &specular,
                                      const Vector &direction, const Vector &normal,
@@ -212,7 +217,7 @@ VN_LANES_INLINE void vn_addHighlight(const __VN_Material &material, const auto &
         return;
     }
 
-    // Blinn's: small facets shade each other.
+    // Blinn's model: small facets shade each other.
     const Vector eye = -direction;
     const Number eyeHalf = dot(eye, half), eyeNormal = dot(normal, eye);
     isSeen &= ((eyeHalf >= least) | (eyeHalf <= -least)) & ((eyeNormal >= least) | (eyeNormal <= -least));
@@ -228,7 +233,7 @@ VN_LANES_INLINE void vn_addHighlight(const __VN_Material &material, const auto &
     vn_cover(alpha, facets, strength, isSeen);
 }
 
-// All that a light adds which arrives; the normal is that of vn_shinesOn
+// Adds the light that arrives to a surface's colour; the normal is the one given to vn_shinesOn
 template <class Vector, class Colour>
 VN_LANES_INLINE void vn_addLight(const __VN_Material &material, const auto &terms, const Vector &direction,
                                  const Vector &normal, const vn_ShineOf<Vector> &shine,
@@ -240,7 +245,7 @@ VN_LANES_INLINE void vn_addLight(const __VN_Material &material, const auto &term
         vn_addHighlight(material, terms.specular, direction, normal, shine, where, sum, alpha);
 }
 
-// Of the finished colour. No number, as from a damaged file, is black
+// Limits a component of the final colour to 0..1. NaN, as from a damaged file, becomes 0
 template <class Number>
 VN_LANES_INLINE Number vn_clampPart(const Number &part)
 {

@@ -1,4 +1,4 @@
-// What the lights do to a surface where a ray meets it.
+// The light on a surface at a ray's hit.
 
 #include <math.h>
 
@@ -17,7 +17,7 @@
 #include "core/render/shading/shadow_map.h"
 #include "core/system/vector_operators.h"
 
-// ---- What arrives
+// ---- Light that arrives
 
 vn_Lit::vn_Lit(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own)
     : surface(surface), ray(ray), isBack(vn_isBack(surface.facing, ray.direction)),
@@ -32,7 +32,7 @@ bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine)
 
 // ---- Shadows
 
-// How deep a pixel of a shadow map sees; outside the map all is lit.
+// The depth in a pixel of a shadow map; outside the map everything is lit.
 static float seenAt(const light &source, int row, int column)
 {
     const int size = source.mapSize;
@@ -53,7 +53,7 @@ static float mapShadow(const light &source, const VN_Vector &point)
     if (source.shadowType == VN_SHADOW_MAP)
         return source.umbra;
 
-    // The part of a window around it that is lit
+    // The lit part of a window around the pixel
     const int size = source.mapSize, radius = source.filterRadius, step = source.frameStep;
     const int rowEnd = std::min(row + radius + 1, size - 1),
               columnEnd = std::min(column + radius + 1, size - 1);
@@ -112,7 +112,7 @@ void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf
         vn_dim(arriving, mapShadow(source, point));
 }
 
-// What stands before a light, by its number, takes its share.
+// Reduces the light by its shadow. `number` is the light's index in the frame.
 static void castShadow(const light &source, int number, const vn_Lit &lit, vn_Shine &shine)
 {
     if (source.shadowType != VN_SHADOW_TRACED)
@@ -147,7 +147,7 @@ void vn_addLights(vn_Lit &lit, float &alpha)
     }
 }
 
-// The simplest model: one normal, no shadows, and every light shines as if from far away.
+// The simplest model: one normal for each triangle, no shadows, and all lights count as infinitely far away.
 VN_RGBA vn_faceDiffuse(const vn_Surface &surface)
 {
     VN_RGBA colour = surface.work.ambient;

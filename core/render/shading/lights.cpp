@@ -1,4 +1,4 @@
-// The lights of a frame, before its geometry is gathered.
+// Prepares the lights of a frame, before its geometry is gathered.
 
 #include "core/matter/light.h"
 
@@ -14,14 +14,15 @@
 #include "core/render/shading/shadow_map.h"
 #include "core/render/shading/unit_vector.h"
 
-// What it lights comes from far away, all in one direction, which turns with the scene as normals do.
+// The light of infinite lights and the sun has the same direction everywhere, which is converted into camera space like
+// a normal.
 static void placeDirectional(light &source)
 {
     float inverse[4][4];
     if (!VN_invert(VN_database.viewMatrix, inverse))
         vn_fatal("noninvertable matrix found in lights", " ", 2);
     VN_transpose(inverse, VN_database.normalMatrix);
-    for (int i = 0; i < 3; ++i) // directions don't move; this would even turn them round
+    for (int i = 0; i < 3; ++i) // directions have no translation, which could even reverse them
         VN_database.normalMatrix[i][3] = 0;
 
     VN_Vector origin = {0, 0, 0};

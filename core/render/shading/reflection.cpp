@@ -1,4 +1,4 @@
-// What a surface reflects, and what is seen through it.
+// Reflection and refraction.
 
 #include <math.h>
 
@@ -19,7 +19,7 @@
 #include "core/render/shading/surface.h"
 #include "core/system/vector_operators.h"
 
-// Each step takes a kilobyte of the thread's stack.
+// Each nested call needs a kilobyte of the thread's stack.
 constexpr int mostNested = 400;
 
 static VN_Ray childOf(const VN_Ray &ray, const VN_Vector &point, const VN_Vector &direction, int depth)
@@ -34,7 +34,7 @@ static VN_Ray childOf(const VN_Ray &ray, const VN_Vector &point, const VN_Vector
     return child;
 }
 
-// The surroundings as a picture on a sphere, which stands still in the scene.
+// The surroundings are a picture on a sphere that is fixed in the scene.
 VN_RGBAZO vn_surroundings(const __VN_Material &material, const VN_Vector &direction)
 {
     if (!material.reflectionMap)
@@ -74,7 +74,7 @@ bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector
     return true;
 }
 
-// To what the ray hits, where that isn't known yet. Textures may have bent it since it was looked up.
+// Finds the hit of a reflected ray, unless it was traced in advance. Textures may have bent the ray since then.
 static bool follow(const VN_Ray &parent, VN_Ray &ray)
 {
     const vn_SecondaryHits *known = parent.secondaryHits;
@@ -108,7 +108,7 @@ VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector
     return vn_surroundings(*material, mirrored(*ray, normal));
 }
 
-// After Heckbert: the bent direction from the relative index. Where light can't leave, the surface reflects.
+// After Heckbert: the bent direction from the relative index. With total reflection, the surface reflects instead.
 VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float index, VN_Vector point,
                      VN_Vector normal, float part, int nested)
 {
@@ -122,7 +122,7 @@ VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float ind
     } else {
         relative = float(1 / double(index));
         normal = -normal;
-        ++depth; // entering doesn't count
+        ++depth; // a ray that enters a surface doesn't count
     }
 
     const VN_Vector along = ray->direction * (1 / cosine), across = along + normal;

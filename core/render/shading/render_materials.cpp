@@ -1,5 +1,5 @@
-// What the renderer needs to know of materials before a frame: their terms under the render's switches, tables of
-// powers, jitter, and by which ways light reaches them.
+// Prepares materials for a frame: their terms with the settings of the render, tables of powers, jitter, and flags for
+// the kinds of rays that they need.
 
 #include <math.h>
 #include <stdlib.h>
@@ -28,7 +28,7 @@
 #include "core/render/render_flags.h"
 #include "core/render/sample.h"
 
-// ---- Jitter. Each frame begins its own random numbers, so that it comes out the same in every render.
+// ---- Jitter. Each frame starts its random numbers anew, so that it looks the same in every render.
 
 static unsigned short randomState[3];
 
@@ -44,7 +44,7 @@ static float random01()
     return float(erand48(randomState));
 }
 
-// One for each sample that the filter of a pixel takes: the middle one straight, the others all round.
+// Makes an offset for each sample in a pixel's filter: none for the middle one, the others spread around it.
 static void spreadOffsets(float (*offsets)[2], int count, float amount)
 {
     const float width = float(2 * M_PI / (count - 1));
@@ -83,7 +83,7 @@ void vn_initJitter(int count, VN_Jitter *jitter)
     }
 }
 
-// ---- Tables of powers, from which shading reads what a cosine becomes
+// ---- Tables of powers, in which shading looks up cosines
 
 static void fillPowers(VN_PowEntry (&table)[200], float exponent)
 {
@@ -103,7 +103,7 @@ static void fillPowers(VN_PowEntry (&table)[200], float exponent)
 
 // ---- Textures
 
-// What a surface does with light, gathered from its terms and textures
+// Properties of a surface that follow from its material and textures
 struct Look {
     bool isReflective = false, isTransparent = false, isRefractive = false;
     uint32_t flags = 0;
@@ -149,7 +149,7 @@ static void addPicture(Look *look, __VN_LclMap *texture)
         look->flags |= VN_RENDER_TEXTURED;
 }
 
-// The picture of the current frame, which is read later
+// Finds the picture of the current frame; it is read later
 static void choosePicture(__VN_LclMap *texture)
 {
     if (!vn_global2dMapUpdate(texture, VN_ren.rcurfrm))
@@ -238,7 +238,7 @@ static void prepareDefaultMaterial()
     VN_defaultMaterial.renderFlags = VN_RENDER_SMOOTH | (VN_ren.dobkcull ? VN_RENDER_ONE_SIDED : 0u);
 }
 
-// What a model's own textures add. Its reflection map goes over all its materials
+// The flags that a model's own textures add. Its reflection map applies to all its materials
 static uint32_t flagsOfModel(const std::vector<__VN_LclMap *> &pictures, __VN_Texture3D *solid,
                              const std::vector<__VN_Material *> &materials)
 {
@@ -261,7 +261,7 @@ static uint32_t flagsOfModel(const std::vector<__VN_LclMap *> &pictures, __VN_Te
     return flags ? flags | VN_RENDER_TEXTURED : 0;
 }
 
-// ---- All of a scene
+// ---- All materials of a scene
 
 static std::vector<__VN_LclMap *> chain(__VN_LclMap *first)
 {

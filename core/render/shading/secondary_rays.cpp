@@ -23,7 +23,7 @@ vn_SecondaryHits::vn_SecondaryHits(const VN_Ray &hit)
 void vn_SecondaryRays::look(VN_Ray *hits, int count)
 {
     secondaryHits.clear();
-    secondaryHits.reserve(vn_mostBundled); // they stay where they are
+    secondaryHits.reserve(vn_mostBundled); // reserved, since `hits` keep pointers to the entries
     for (int i = 0; i < count; ++i)
         hits[i].secondaryHits = &secondaryHits.emplace_back(hits[i]);
     lookAtLights(hits, count);

@@ -1,5 +1,5 @@
-// The colour of a surface where a ray meets it: textures, lights, then what it reflects and lets through, then the air
-// in between.
+// Computes the colour of a surface at a ray's hit: textures, lights, reflection and refraction, then fading and fog on
+// the way.
 
 #include <math.h>
 
@@ -45,14 +45,14 @@ static void applyTextures(vn_Surface &surface, VN_Vector &normal)
         return;
 
     const float invSum = float(1 / (double(surface.weights[0]) + surface.weights[1] + surface.weights[2]));
-    int pair = 0; // reflection maps have one too
+    int pair = 0; // reflection maps have a pair, too
     for (__VN_LclMap *first : {material.texture2D, model ? model->txt : nullptr})
         for (__VN_LclMap *texture = first; texture; texture = texture->next, ++pair)
             if (texture->method != VN_T2D_TRACED_REFLECTION && texture->method != VN_T2D_REFLECTION)
                 vn_shade2dTexture(surface, *texture, pair, invSum, normal);
 }
 
-// Textures start from the material as it is, without what the render's switches took from it.
+// Textures begin with the terms of the material, including those that the settings of the render switch off.
 void vn_setTerms(vn_Surface &surface, VN_Vector &normal)
 {
     const __VN_Material &material = *surface.material;
@@ -72,9 +72,10 @@ void vn_setTerms(vn_Surface &surface, VN_Vector &normal)
         applyTextures(surface, normal);
 }
 
-// ---- Distance
+// ---- Distance: blur, fading and fog
 
-// What is nearer than "Near Focus" by a tenth of "Out of Focus" has the largest blur.
+// In front of the focus the blur grows faster: it is largest at a tenth of the "Out of Focus" distance before "Near
+// Focus".
 static constexpr float blurBeforeFocus = 10;
 
 float vn_blurAt(float z)
@@ -178,7 +179,7 @@ bool vn_isRefracted(const tn &triangle)
            material.work.opacity * material.work.blurFraction < nearlyOpaque;
 }
 
-// The surface's own colour. Highlights add to alpha
+// Computes the surface's own colour. Highlights increase alpha
 static void colourSurface(vn_Lit &lit, float &alpha)
 {
     const int model = lit.surface.material->shadingModel;
@@ -209,7 +210,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     vn_setTerms(surface, normal);
     vn_Lit lit(surface, *ray, normal);
 
-    // Where a ray can't change the pixel any more, the surface's own colour stands for what it would find.
+    // If the surfaces behind can't change the pixel visibly, the surface counts as opaque.
     float opacity = opacityOf(surface, *ray, lit.normal);
     if (!eye && ray->share * (1 - opacity) < vn_leastShare)
         opacity = 1;

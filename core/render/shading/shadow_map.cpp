@@ -32,9 +32,9 @@ int vn_lightReaches(const light *source, int model)
     return (listed ? source->selectiveList[model] : 0) == source->include;
 }
 
-// ---- Raster
+// ---- The pixels of a map
 
-// What a row of rays has met so far: distances of the nearest two surfaces
+// A row of rays, with the distances of the nearest two surfaces so far
 struct MapRow {
     explicit MapRow(int columns) : padded((columns + 7) / 8 * 8)
     {
@@ -83,7 +83,7 @@ VN_EIGHT_LANES static void meetRow(const vn_EyeTriangle &triangle, MapRow &row, 
         triangle.meet(rays, key, weights, hit);
         const VN_Floats t = 1.0f / key;
         const VN_Floats farther = t < nearest ? nearest : t;
-        // Where triangles join, a ray meets both, but that is one surface.
+        // Where triangles join, a ray hits both, but they are one surface.
         const VN_Floats apart = farther - (t < nearest ? t : nearest);
         second = hit & (farther < second) & (apart > 1e-5f * farther) ? farther : second;
         nearest = hit & (t < nearest) ? t : nearest;
@@ -124,9 +124,9 @@ static void fillMap(const light &source)
     });
 }
 
-// ---- The small render around it
+// ---- A shadow map is a small render of its own
 
-// The renderer's state, put back at the end however it comes
+// Saves the renderer's state, and restores it at the end, also after an exception
 class SavedRender
 {
   public:
@@ -142,7 +142,7 @@ class SavedRender
 
     const VN_RenControl control;
     const VN_FrameState frame;
-    VN_RenderStats stats; // what is changed here stays
+    VN_RenderStats stats; // changes of this copy are kept
 };
 
 static void lookFrom(const light &source)
@@ -151,7 +151,7 @@ static void lookFrom(const light &source)
     VN_ren.ratio = 1;
     VN_ren.sampling = 1;
     VN_ren.prvsbfrm = VN_ren.rndsbfrm = 0;
-    VN_ren.resume = 0; // that is about the picture's lines
+    VN_ren.resume = 0; // it belongs to the lines of the picture
     VN_ren.rtflags = 0;
     VN_database.isForShadowMap = true;
     VN_database.moment = {};
@@ -169,17 +169,18 @@ static void lookFrom(const light &source)
     camera.projPlaneActive = 0;
 }
 
-// A map much finer than the picture takes gigabytes and shows nothing more. Its filter keeps its width on the surfaces.
+// Chooses the size of a map. One that is much finer than the picture would take gigabytes without a visible effect. The
+// filter keeps its width on the surfaces.
 static void chooseSize(light &source)
 {
-    constexpr int finest = 4, enough = 2048; // map pixels for a sample; for any picture
+    constexpr int finest = 4, enough = 2048; // pixels of the map for each sample; always allowed
     const int samples = std::max(VN_ren.xres, VN_ren.yres) * std::max<int>(VN_ren.sampling, 1);
     source.mapSize =
         std::clamp(source.mapResolution, 1, std::min(std::max(finest * samples, enough), INT16_MAX));
 
     const float part = float(source.mapSize) / float(std::max(source.mapResolution, 1));
     source.filterRadius = int(float(source.filterSize / 2) * part + 0.5f);
-    constexpr int mostInARow = 64; // texels that are read for a point; more tell no more
+    constexpr int mostInARow = 64; // pixels in each direction that are read for a point; more make no difference
     source.frameStep =
         std::max({int(float(source.filterStep) * part + 0.5f), 2 * source.filterRadius / mostInARow, 1});
 }
@@ -194,13 +195,13 @@ static void allocateMap(light &source)
     }
 }
 
-// ---- From moment to moment
+// ---- Maps that are kept between moments
 
 namespace
 {
 struct KeptMap {
     uint64_t state = 0;
-    std::vector<float> depths; // once the state has come twice
+    std::vector<float> depths; // filled when the same state occurs again
 };
 } // namespace
 
@@ -217,7 +218,7 @@ vn_KeepShadowMaps::~vn_KeepShadowMaps()
     kept = nullptr;
 }
 
-// Of all that a map shows; 0: can't tell
+// A hash of everything that a map shows; 0: unknown
 static uint64_t stateOf(const light &source, const std::vector<__VN_Model *> &models)
 {
     vn_Digest digest;
@@ -226,7 +227,7 @@ static uint64_t stateOf(const light &source, const std::vector<__VN_Model *> &mo
     digest.add(source.cone + source.spread);
     for (const __VN_Model *model : models) {
         if (!model->renSource ||
-            model->type == VN_MODELTYPE_META_SYSTEM) // metaballs are made anew from the same source
+            model->type == VN_MODELTYPE_META_SYSTEM) // metaballs can change with the same source
             return 0;
         digest.add(model);
         digest.add(model->renSource);
@@ -272,7 +273,7 @@ void vn_lightDepthMap(light *source)
 {
     source->map = nullptr;
     if (length(source->interest - source->position) == 0)
-        return; // it looks nowhere, and lights nothing
+        return; // a light without a direction lights nothing
 
     SavedRender saved;
     chooseSize(*source);

@@ -2,14 +2,15 @@
 
 struct light;
 
-// Renders the scene as the light sees it, into light->map: for each pixel the depth halfway between the two nearest
-// surfaces, so that the first one never shadows itself. Sets the light's matrices too. All else of the renderer's state
-// is as before.
+// Renders the scene from a light into light->map. Each pixel holds the depth halfway between the two nearest surfaces,
+// so that the first one never shadows itself. Also sets the light's matrices. The rest of the renderer's state is
+// restored.
 void vn_lightDepthMap(light *source);
 
 bool vn_hasShadowMap(const light &source);
 
-// While it lives a map is kept for as long as all that it shows stands still: the scene is looked at many times
+// While an object of this type lives, shadow maps are kept as long as everything that they show stands still, since the
+// same scene is rendered many times
 struct vn_KeepShadowMaps {
     vn_KeepShadowMaps();
     ~vn_KeepShadowMaps();
@@ -17,5 +18,5 @@ struct vn_KeepShadowMaps {
     vn_KeepShadowMaps &operator=(const vn_KeepShadowMaps &) = delete;
 };
 
-// 1: the light lights the model of this element index
+// 1: the light lights the model with this element index
 int vn_lightReaches(const light *source, int model);

@@ -7,7 +7,7 @@
 #include "core/render/ray/triangle_plane.h"
 #include "core/render/shading/light_formulas.h"
 
-// Only textures are the model's own business; all else is in the triangle.
+// The model is needed only for its textures; everything else is stored in the triangle.
 static const __VN_Model *texturedModel(const tn &triangle)
 {
     if (!(triangle.renderFlags & VN_RENDER_TEXTURED))

@@ -15,52 +15,56 @@ struct __VN_Texture3D;
 struct light;
 struct tn;
 
-// The surface at a ray's hit, while it is coloured. It has terms of its own, which begin as the material's `work`;
-// textures change them. So materials stay as they are, and any number of threads can work on them.
-// Points, normals and lights are in camera space. vn_worldToRaw leads back into the scene: its "world" is that of the camera
+// The surface at a ray's hit while its colour is computed. It has its own copy of the terms in the material's `work`,
+// which textures change. So materials stay constant, and any number of threads can use them. Points, normals and lights
+// are in camera space. vn_worldToRaw converts them back into the scene: its "world" is camera space
 struct vn_Surface {
     const tn *triangle;
     const __VN_Material *material;
     const __VN_Model *model; // may be null
     VN_Vector point;
-    VN_Vector facing; // the triangle's own normal, not unit
+    VN_Vector facing; // the triangle's own normal, not normalized
     float weights[3]; // of the triangle's vertices
-    // Each colour lies as copies move it, sixteen bytes at a time: one that is read across two of these waits for both
+    // Aligned so that no colour crosses a 16-byte boundary, since copies write 16 bytes at a time, and reading across
+    // two writes is slow
     alignas(16) VN_MatSample work;
 
-    // A hit of the ray; the weights are scaled, not yet divided by their sum
+    // At the hit of a ray, whose weights needn't add up to 1
     explicit vn_Surface(const VN_Ray &ray);
 
-    vn_Surface(const tn &triangle, const VN_Vector &point, const float (&weights)[3]); // divided ones
+    vn_Surface(const tn &triangle, const VN_Vector &point, const float (&weights)[3]); // the weights must add up to 1
 };
 
-// At the hit; unit length. By the first vertex alone unless `smooth`
+// The normal at the hit, normalized. Unless `smooth`, it is that of the first vertex
 VN_Vector vn_surfaceNormal(const vn_Surface &surface, bool smooth);
 
 // ---- Textures
 
-// Its terms with all of its textures, which may bend the normal. Where there are none, only vertices change them
+// Computes the surface's terms with all its textures, which may bend the normal. Without textures, only colours of the
+// vertices can change them
 void vn_setTerms(vn_Surface &surface, VN_Vector &normal);
 
-// One of its 2D textures, whose pair of coordinates is `pair`. invSum is 1 / sum of the weights. May bend the normal
+// Applies one 2D texture, whose coordinates have the index `pair`. invSum is 1 / sum of the weights. It may bend the
+// normal
 void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, float invSum, VN_Vector &normal);
 
-// The same without bending, as shadows see it
+// The same for shadows, where normals don't matter
 void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair);
 
-// A solid texture, which lies in the model's own space; normal may be null
+// Applies a solid texture, which lies in the model's own space; normal may be null
 void vn_shade3dTexture(vn_Surface &surface, const __VN_Texture3D &texture, VN_Vector *normal);
 
-// The diffuse colour from the triangle's vertices
+// Takes the diffuse colour from the triangle's vertices
 void vn_setMtlDiffuseFromVertexColor(vn_Surface &surface);
 
 // ---- Rays
 
-// How much of a light's red, green and blue reaches the ray's origin from that distance. The ray leaves `from` with unit
-// direction; its cell is that of the origin. known: 1 + vn_Obstacle when that has been looked up
+// How much red, green and blue of a light reaches the ray's origin from that distance. The ray leaves `from`, has a
+// normalized direction, and must have the cell of its origin. known: 1 + vn_Obstacle if the obstacle has been found
+// already
 VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known = 0);
 
-// The entry of a table of powers for a cosine
+// Looks up a cosine in a table of powers, with interpolation
 inline float vn_power(const VN_PowEntry (&table)[200], float cosine)
 {
     if (!(cosine < 1))

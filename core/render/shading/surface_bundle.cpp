@@ -21,7 +21,8 @@ constexpr VN_Ints ascending = {0, 1, 2, 3, 4, 5, 6, 7};
 
 constexpr uint32_t reflecting = VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION;
 
-// What bends rays, or shows in its own mirror what lies behind it, has to know that first.
+// Whether a surface can be coloured before those behind it. This isn't the case if it bends rays, or if it is a
+// transparent mirror and refraction is switched off: its reflection then shows the surfaces behind.
 bool vn_SurfaceBundle::hasLook(const tn &triangle)
 {
     const uint32_t flags = triangle.renderFlags;
@@ -94,11 +95,11 @@ VN_EIGHT_LANES void vn_SurfaceBundle::add(const VN_Vectors &directions, const VN
     eight.material = triangles[0]->material;
     eight.count = 8;
     eight.origin = VN_Vectors{};
-    eight.direction = {directions.x, directions.y, directions.z}; // as a whole it would be read before it is there
+    eight.direction = {directions.x, directions.y, directions.z}; // by component: the whole would be read too early
     eight.distance = eight.pathLength = distances;
     vn_spread(1, eight.share);
     eight.depth = VN_Ints{} + 1;
-#pragma GCC unroll 3 // else they are copied by a call
+#pragma GCC unroll 3 // else the compiler copies them by a function call
     for (int i = 0; i < 3; ++i)
         eight.weights[i] = weights[i];
     for (int i = 0; i < 8; ++i) {
@@ -107,9 +108,9 @@ VN_EIGHT_LANES void vn_SurfaceBundle::add(const VN_Vectors &directions, const VN
     }
 }
 
-// ---- Their surfaces
+// ---- Surfaces
 
-// Where a corner stands, and its normal: what lies between is read along
+// Reads one corner of each triangle, and its normal. These fields are adjacent in memory, and are read at once
 VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int vertex, VN_Vectors &corner,
                             VN_Vectors &normal)
 {
@@ -117,7 +118,7 @@ VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int vertex, VN_Vect
     static_assert(to + sizeof(VN_Vector) == from + sizeof(VN_Floats));
 
     VN_Floats rows[8];
-#pragma GCC unroll 8 // else they lie in memory
+#pragma GCC unroll 8 // else they are stored in memory
     for (int i = 0; i < 8; ++i)
         memcpy(&rows[i], reinterpret_cast<const char *>(triangles[i]->vertex[vertex]) + from, sizeof rows[i]);
     vn_turnOver(rows);
@@ -127,7 +128,7 @@ VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int vertex, VN_Vect
 
 VN_EIGHT_LANES void vn_SurfaceBundle::Eight::look(float covered)
 {
-    for (int i = count; i < 8; ++i) // idle lanes
+    for (int i = count; i < 8; ++i) // unused lanes
         triangles[i] = triangles[0];
     VN_Vectors corners[3], normals[3];
     for (int i = 0; i < 3; ++i)
@@ -158,7 +159,7 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::look(float covered)
     vn_spread(covered, alpha);
 }
 
-// At what changes from point to point
+// Computes textures and transparency, which differ from point to point
 void vn_SurfaceBundle::Eight::lookCloser()
 {
     for (int lane = 0; lane < count; ++lane) {
@@ -195,7 +196,7 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::addLight()
     vn_addLight(*material, terms, direction, normal, shine, isReached, sum, alpha);
 }
 
-// visit(eight, lane) for all that the light in hand reaches
+// Calls visit(eight, lane) for all hits that the current light reaches
 template <class Visit>
 void vn_SurfaceBundle::forReached(Visit visit)
 {
@@ -236,7 +237,7 @@ void vn_SurfaceBundle::castShadows(const light &source)
     vn_Obstacles found;
     if (VN_database.boxes) {
         found = vn_boxTreeObstacles(VN_database.boxes, ways, vn_rayMargin);
-        if (!(found.opaque | found.seeThrough)) // as most are
+        if (!(found.opaque | found.seeThrough)) // the usual case
             return;
     }
     int number = 0;
@@ -272,7 +273,7 @@ void vn_SurfaceBundle::addLights()
     }
 }
 
-// ---- Mirrors
+// ---- Reflections
 
 VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookIntoMirror()
 {
@@ -288,7 +289,7 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookIntoMirror()
     mirrored = vn_mirrored(direction, normal, vn_choose(isTurned, -facing, facing));
 }
 
-// What mirrors show: most surfaces there are opaque, too.
+// Colours the surfaces in reflections, most of which are opaque, too.
 void vn_SurfaceBundle::colourMirrored(VN_Ray *rays, const tn *const *from, int count,
                                       VN_RGBAZO *const *colours)
 {

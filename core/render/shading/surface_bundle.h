@@ -13,8 +13,9 @@
 #include "core/render/shading/shading.h"
 #include "core/system/lane_vectors.h"
 
-// Most samples show an opaque surface. Eight of one material are coloured at once, digit by digit as vn_shade colours them one
-// by one: only their textures, fog and fade go point by point. What they mirror is coloured the same way, all at once.
+// Colours opaque surfaces, which most samples show, eight at a time if they have the same material. The results are
+// identical to those of vn_shade; only textures, fog and fading are computed one by one. Surfaces in reflections are
+// coloured in the same way.
 class vn_SurfaceBundle
 {
   public:
@@ -26,51 +27,52 @@ class vn_SurfaceBundle
     }
     static bool isOpaque(const tn &triangle) { return isOpaque(triangle.renderFlags, *triangle.material); }
 
-    // Up to vn_mostBundled hits; their colours go there
+    // Adds a hit; there may be up to vn_mostBundled. *colour gets its colour
     void add(const VN_Ray &hit, VN_RGBAZO *colour);
     void add(const VN_Vectors &directions, const VN_Floats &distances, const VN_Floats (&weights)[3],
-             const tn *const (&triangles)[8], VN_RGBAZO *colours); // eight of one material, from the eye
+             const tn *const (&triangles)[8], VN_RGBAZO *colours); // eight hits of eye rays on one material
 
-    // Or, but not both at once, looks of surfaces that are seen before or behind others
+    // In place of colours, it can compute the looks of surfaces in front of or behind others; one call of `colour`
+    // can't do both
     static bool hasLook(const tn &triangle);
     void add(const VN_Ray &hit, vn_Look *look);
 
-    void colour(); // all of them; the next ones begin
+    void colour(); // computes the colours of all hits, and removes them
 
   private:
     struct Eight {
         const __VN_Material *material;
         int count;
-        uint32_t flags; // of all triangles together
+        uint32_t flags; // all flags of the triangles
         const tn *triangles[8];
         VN_RGBAZO *colours[8];
-        vn_Look *looks[8]; // of those without a colour
+        vn_Look *looks[8]; // for hits without a colour
 
-        // The rays with their hits
+        // The rays and their hits
         VN_Vectors origin, direction;
         VN_Floats distance, weights[3];
         VN_Floats share, pathLength;
         VN_Ints depth;
 
-        VN_Vectors point, normal; // towards the ray
-        VN_Ints isBack;           // of the triangle
-        VN_Vectors facing;        // its own normal, not unit
-        VN_Vectors wayFrom;       // to the lights
+        VN_Vectors point, normal; // faces the ray
+        VN_Ints isBack;           // the ray hits the back of the triangle
+        VN_Vectors facing;        // the triangle's own normal, not normalized
+        VN_Vectors wayFrom;       // origin of the rays to lights
 
         struct {
             vn_LightOf<VN_Vectors> diffuse, specular;
             VN_Floats reflect;
-        } terms;                    // of the material and its textures
-        vn_LightOf<VN_Vectors> sum; // the colour that came together so far
+        } terms;                    // of the material, changed by textures
+        vn_LightOf<VN_Vectors> sum; // sum of the light so far
         VN_Floats opacity, alpha;
 
-        // Of the light in hand
+        // The current light
         vn_ShineOf<VN_Vectors> shine;
         VN_Ints isReached;
 
-        // In the mirror, where one would see it
+        // The reflections
         VN_Ints isMirror;
-        VN_Vectors mirrored; // the direction
+        VN_Vectors mirrored; // direction of the reflected ray
         VN_RGBAZO seen[8];
 
         void look(float covered);
@@ -92,10 +94,10 @@ class vn_SurfaceBundle
 
     int nbEights = 0;
     std::vector<Eight> eights{vn_mostBundled};
-    vn_LightRays ways; // to the light in hand
+    vn_LightRays ways; // rays to the current light
 
-    // What is seen in mirrors: opaque surfaces together, the others one by one
-    const int mirrors; // in which these are seen one in the other
+    // Surfaces in reflections: opaque ones are coloured together, the others one by one
+    const int mirrors; // number of reflections that led here
     std::unique_ptr<vn_SurfaceBundle> next;
     vn_SecondaryRays secondaryRays;
 };

@@ -1,4 +1,4 @@
-// Reads the picture of a 2D texture. Texels stand at half numbers: the first one reaches from 0 to 1.
+// Reads the picture of a 2D texture. The centres of texels have half-integer coordinates: the first one covers 0 to 1.
 
 #include "core/render/sample.h"
 
@@ -12,13 +12,13 @@
 #include "core/matter/texture_effects.h"
 #include "core/render/shading/texture_maps.h"
 
-// One direction of a picture, which may repeat. With every other repeat mirrored, columns run backwards in the odd repeats,
-// but rows in the even ones.
+// Columns or rows of a picture, which may be repeated. If every other repeat is mirrored, these are the odd ones for
+// columns, and the even ones for rows.
 struct Repeat {
     int size;
     bool isMirrored;
-    int backwardsIn; // odd or even repeats: 1, 0
-    int end;         // of all repeats; 0: they close round the model, and have none
+    int backwardsIn; // mirrored repeats: 1 odd, 0 even
+    int end;         // end of all repeats; 0: they close round the model and have no end
 
     int texel(int place) const
     {
@@ -28,8 +28,8 @@ struct Repeat {
         return isMirrored && (tile & 1) == backwardsIn ? size - 1 - inside : inside;
     }
 
-    // A place and the two behind it. The border of the texels continues a plain repeat, and beyond the ends there is more of
-    // the texel there: the other end isn't mixed in
+    // The texels at a position and at the next two. In a plain repeat they are adjacent in memory, thanks to the border
+    // of the texels. At the ends of the picture the last texel is repeated, so that the opposite end isn't mixed in
     struct Three {
         int at[3];
     };
@@ -47,7 +47,7 @@ struct Repeat {
     }
 };
 
-// Whole numbers below, and no surprises from what isn't a number
+// Rounds down; NaN and numbers that are too large give 0
 static int whole(float value)
 {
     return fabsf(value) < 1e9f ? int(floorf(value)) : 0;
@@ -55,13 +55,14 @@ static int whole(float value)
 
 namespace
 {
-// A place in the picture, counted in texels
+// A position in the picture, in texels
 struct Place {
     float x, y;
 };
 } // namespace
 
-// Where the projection closes, places count from the fraction of the offset, as textures run over the seam there.
+// Converts texture coordinates into a position. Where the projection closes, it counts from the fraction of the offset,
+// since the texture continues across the seam.
 static Place placeOf(float u, float v, const __VN_LclMap &texture)
 {
     const float along = (u - (texture.uWrap ? texture.uOffsetFrac : texture.uOffset)) * texture.uFactor;
@@ -93,7 +94,7 @@ namespace
 {
 using Four = float __attribute__((vector_size(16)));
 
-// Its parts go through the same steps at once.
+// Stored as a vector, so that all channels are computed at once.
 struct Texel {
     Four rgba;
     float intensity;
@@ -117,7 +118,7 @@ static Texel read(const uint8_t *texel)
     return {__builtin_convertvector(ints, Four), float(texel[4])};
 }
 
-// How much a neighbour differs tells the shading how a bump slopes.
+// The difference of neighbours gives the slope of a bump.
 static void setHeight(VN_RGBAI *neighbour, const Texel &texel)
 {
     neighbour->a = texel.rgba[3];
@@ -132,19 +133,19 @@ static Texel blend(const Texel &a, float shareOfB, const Texel &b)
 
 namespace
 {
-// How much is seen of a texel, if its alpha tells that: colours count by it where texels are mixed. What is clear is mostly
-// black, which would line the borders of what was cut out
+// The visible part of a texel, if that depends on its alpha: colours are weighted by it when texels are mixed.
+// Transparent texels are mostly black, and would leave dark lines around cut-out shapes
 struct Presence {
     float withoutAlpha = 1, perStep = 0;
 
     explicit Presence(const __VN_LclMap &texture)
     {
-        constexpr float step = 1 / 255.0f, least = 1e-5f; // texels that are all clear keep their colours
+        constexpr float step = 1 / 255.0f, least = 1e-5f; // keeps the colours of texels that are all transparent
         if (texture.masking == 1) {
             perStep = step;
             withoutAlpha = least;
         } else if (texture.effectChannel == 1 && texture.effectOn[VN_EFFECT_TRANSPARENCY]) {
-            const float amount = std::clamp(texture.transparency, -1.0f, 1.0f); // below 0 alpha covers
+            const float amount = std::clamp(texture.transparency, -1.0f, 1.0f); // negative: alpha makes it opaque
             perStep = -amount * step;
             withoutAlpha = 1 + least + std::min(amount, 0.0f);
         }
@@ -160,7 +161,7 @@ static Texel dim(Texel texel, float part)
     return texel;
 }
 
-// Between the four texels around a place
+// Interpolates between the four texels around a position
 static void lookUpBetween(const Picture &picture, Place place, const Presence &presence, VN_RGBAI *colour,
                           int neighbours, VN_RGBAI *uNext, VN_RGBAI *vNext)
 {

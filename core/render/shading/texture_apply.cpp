@@ -1,4 +1,4 @@
-// Textures change a surface's terms at one point: colours, reflection, opacity, and the normal that light falls on.
+// Applies textures to a surface at one point: colours, reflection, opacity, and the normal for lighting.
 
 #include <math.h>
 
@@ -16,9 +16,9 @@
 #include "core/system/vector_operators.h"
 #include "core/tt/txt3d.h"
 
-// ---- Between the model's own space and the camera's
+// ---- From the model's own space to camera space and back
 
-// Two sides of the triangle in one of the spaces, and what stands on them
+// Two sides of a triangle in one of these spaces, and their cross product
 struct Sides {
     VN_Vector a, b, n;
 
@@ -31,7 +31,7 @@ struct Sides {
     }
 };
 
-// A direction of one space in the other
+// Converts a direction from one space into the other
 static VN_Vector carry(const VN_Vector &d, const Sides &from, const Sides &to)
 {
     const float square = dot(from.n, from.n);
@@ -42,9 +42,9 @@ static VN_Vector carry(const VN_Vector &d, const Sides &from, const Sides &to)
            (dot(d, from.n) / (square * scale)) * to.n;
 }
 
-// ---- What a texel does
+// ---- The effect of a texel
 
-// A texel of either kind of texture; `most` is the largest value of its parts
+// A colour from either kind of texture; `most` is the largest possible value of a component
 struct Texel {
     float r, g, b, mask, most;
 };
@@ -67,7 +67,7 @@ static void blend(VN_MatSample &work, const Texel &texel, float weight, const in
     if (on[VN_EFFECT_SPECULAR])
         blend(work.specular, texel, amounts[VN_EFFECT_SPECULAR], weight);
 
-    // An amount below 0 works the other way round.
+    // A negative amount has the opposite effect.
     const float kept = 1 - weight, dark = texel.most - texel.mask;
     if (on[VN_EFFECT_REFLECTION]) {
         const float r = amounts[VN_EFFECT_REFLECTION];
@@ -97,7 +97,7 @@ static void blend(VN_MatSample &work, const __VN_LclMap &texture, const VN_RGBAI
 
 void vn_setRenderAmounts(__VN_LclMap *texture, float ambience)
 {
-    constexpr float perStep = 0.003922f; // of a byte
+    constexpr float perStep = 0.003922f; // 1 / 255
     const float amounts[8] = {texture->ambient * ambience, texture->diffuse,      texture->specular,
                               texture->reflection,         texture->transparency, texture->spareAmount,
                               texture->roughness,          texture->refMap};
@@ -118,11 +118,11 @@ void VN_renderTxt2d(__VN_Material *material, __VN_LclMap *texture, VN_RGBAI colo
     blend(material->work, *texture, colour);
 }
 
-// ---- Where the texel is
+// ---- The position of the texel
 
 static float fraction(float value)
 {
-    return fabsf(value) < 8388608 ? value - float(int(value)) : 0; // from there on all are whole
+    return fabsf(value) < 8388608 ? value - float(int(value)) : 0; // larger floats are integers
 }
 
 namespace
@@ -130,10 +130,10 @@ namespace
 // A texture's window in one direction
 struct Window {
     float min, max, fracMin, fracMax;
-    bool repeats; // every unit
-    bool wraps;   // across the unit's end
+    bool repeats; // in each unit of the coordinate
+    bool wraps;   // across the border of a unit
 
-    // Moves a coordinate into the window; false: the texture doesn't reach there.
+    // Moves a coordinate into the window; false: it is outside.
     bool take(float &at) const
     {
         const bool inside = (at >= min && at <= max) || (wraps && (at >= fracMin || at <= fracMax)) ||
@@ -143,7 +143,7 @@ struct Window {
         return inside;
     }
 
-    // A side of a model that lies in the picture's border is beside it by rounding.
+    // Rounding can put a side of a model just outside the picture whose border it lies on: this moves it back.
     void holdAtBorder(float &at) const
     {
         constexpr float rounding = 1e-5f;
@@ -193,7 +193,8 @@ struct Corners {
         return true;
     }
 
-    // Rounding must not lead out of the triangle: where a picture's edge runs along it, specks would stay bare.
+    // Interpolates between the corners. The result stays within the triangle, or rounding would leave specks without
+    // texture where the edge of a picture runs along it.
     __VN_Tcoord between(const float (&w)[3], float scale) const
     {
         const auto [leftmost, rightmost] = std::minmax({at[0].u, at[1].u, at[2].u});
@@ -205,12 +206,12 @@ struct Corners {
 
 // ---- Bumps
 
-// How the picture lies on the surface, in camera space: along u and along v
+// The directions of u and v on the surface, in camera space
 struct Tangents {
     VN_Vector u, v;
 };
 
-// Upwards along an edge on which u doesn't change, as the grids of surfaces have them
+// The upward direction along an edge with constant u, which the triangles of a surface's grid have
 static VN_Vector alongSurface(const vn_Surface &surface, const Corners &corners)
 {
     const VN_Vector &p0 = surface.triangle->vertex[0]->position, &p1 = surface.triangle->vertex[1]->position,
@@ -226,8 +227,9 @@ static VN_Vector alongSurface(const vn_Surface &surface, const Corners &corners)
     return upwards(p1, p2, c1.v, c2.v);
 }
 
-// Where the picture is wrapped round a model, its directions are those in which one coordinate grows while the other one
-// stays. They lie in the triangle; square to the smooth normal they run on from one triangle to the next.
+// For pictures wrapped round a model: the directions in which one coordinate grows while the other is constant. They
+// lie in the triangle, but are made perpendicular to the smooth normal, so that they continue from one triangle to the
+// next.
 static bool aroundSupport(const vn_Surface &surface, const Corners &corners, const VN_Vector &normal,
                           Tangents &tangents)
 {
@@ -264,7 +266,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
     case VN_T2D_UV:
         tangents.v = toCamera(vn_unit(alongSurface(surface, corners)));
         tangents.u = cross(normal, tangents.v);
-        if (dot(cross(own.a, own.b), surface.triangle->vertex[0]->normal) < 0) // a mirrored model
+        if (dot(cross(own.a, own.b), surface.triangle->vertex[0]->normal) < 0) // the model is mirrored
             tangents.u = -1 * tangents.u;
         return true;
     default:
@@ -328,7 +330,7 @@ static float lightness(const VN_RGBA &c)
     return (most + least) / 2;
 }
 
-// `axes`: steps of 1 along the directions in which the normal is given
+// Applies the pattern at a point. `axes`: unit steps along the directions in which the normal is given
 static void blendSolid(VN_MatSample &work, const __VN_Texture3D &texture, const VN_Vector &point,
                        const VN_Vector (&axes)[3], VN_Vector *normal)
 {
@@ -360,7 +362,7 @@ static void blendSolid(VN_MatSample &work, const __VN_Texture3D &texture, const 
 
 static constexpr VN_Vector plainAxes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 
-// The pattern goes with each model, however many share it.
+// The pattern moves with each model, even if several models share it.
 void vn_shade3dTexture(vn_Surface &surface, const __VN_Texture3D &texture, VN_Vector *normal)
 {
     const tn &triangle = *surface.triangle;

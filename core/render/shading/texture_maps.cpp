@@ -35,8 +35,8 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 
-// ---- Texels. A picture has a border of one texel before and two behind each row and column, copied from the other
-// side: who looks at a texel's neighbours needs no test.
+// ---- Texels. A picture has a border of one texel before and two after each row and column, copied from the opposite
+// side, so that reading the neighbours of a texel needs no test.
 
 static size_t rowBytes(const glb_map &map)
 {
@@ -62,7 +62,7 @@ static void freeTexels(glb_map *map)
 
 static bool allocateTexels(glb_map *map)
 {
-    const std::atomic_ref isAllocating(VN_inAlloc); // pictures are read side by side
+    const std::atomic_ref isAllocating(VN_inAlloc); // pictures are read in parallel
     isAllocating.store(1, std::memory_order_relaxed);
     auto *block = static_cast<uint8_t *>(VN_malloc(5 * nbTexels(*map)));
     isAllocating.store(0, std::memory_order_relaxed);
@@ -73,8 +73,8 @@ static bool allocateTexels(glb_map *map)
 
 // ---- Reading
 
-// Another one whenever the file was written to or replaced. 0: can't tell, as it was written a moment ago, and disks count time
-// in steps
+// A hash that changes when the file is written or replaced. 0: unknown, since the file was written a moment ago, and
+// the time of files has coarse steps
 static uint64_t stateOf(const struct stat &file)
 {
     constexpr time_t step = 1;
@@ -94,7 +94,7 @@ static std::string pathOf(const char *name)
     return vn_frameFile(vn_picturePath(name) + ".pic");
 }
 
-// A picture file that is open
+// An open picture file
 class PictureFile
 {
   public:
@@ -117,7 +117,7 @@ class PictureFile
         return true;
     }
 
-    // In place of another one, which may come
+    // Opens the stand-in for a missing picture. Its state is 0, so that the next render looks for the picture again
     bool openDefault()
     {
         const bool isOpen = open(std::string(VN_resdir ? VN_resdir : ".") + "/noIcon.pic");
@@ -125,7 +125,7 @@ class PictureFile
         return isOpen;
     }
 
-    // Into the map, which gets its size and texels; only the part within its crop window. False: no memory
+    // Reads the part within the crop window, and sets size and texels of the map. False: no memory
     bool read()
     {
         int left = 0, right = rows.width - 1, top = 0, bottom = rows.height - 1;
@@ -162,11 +162,11 @@ class PictureFile
   private:
     static bool isInside(int from, int to, int last) { return 0 <= from && from <= to && to <= last; }
 
-    // Some rows at a time are read, and then converted side by side. What the file lacks stays as it is here: black, and
-    // an alpha that old pictures are known by.
+    // Allocates memory for some rows, which are read one by one and then converted in parallel. Channels that the file
+    // lacks keep these values: black, and the alpha by which old pictures are recognized.
     std::vector<uint8_t> makeRows()
     {
-        constexpr int pixelsAtOnce = 1 << 22; // fewer, and the threads wait for one another's large pages
+        constexpr int pixelsAtOnce = 1 << 22; // with fewer, threads wait for each other's large pages
         nbRows = std::clamp(pixelsAtOnce / rows.width, 1, int{rows.height});
         const size_t pixels = size_t(rows.width) * size_t(nbRows);
         std::vector<uint8_t> memory(4 * pixels, 0);
@@ -206,7 +206,7 @@ class PictureFile
         }
         memcpy(texels - 5, to - 5, 5);
         memcpy(to, texels, 5);
-        memcpy(to + 5, texels + 5, 5); // of a picture one texel wide this is the one just written
+        memcpy(to + 5, texels + 5, 5); // if the picture is one texel wide, this is the texel just written
     }
 
     void addBorderRows()
@@ -229,7 +229,7 @@ class PictureFile
     glb_map *map;
     FILE *file = nullptr;
     chanals *packets = nullptr;
-    VN_Picture rows = {}; // its planes are nbRows high
+    VN_Picture rows = {}; // its channels hold nbRows rows
     int nbRows = 0;
     uint64_t state = 0;
     bool damaged = false;
@@ -246,16 +246,17 @@ static const __VN_LclMap *textureOf(const glb_map *map)
     return found;
 }
 
-// Such a folder is there for one frame.
+// Hidden folders are temporary, and exist only for one frame.
 static bool isInHiddenFolder(const std::string &path)
 {
     const std::string folder = std::filesystem::path(path).parent_path().filename();
     return folder.size() > 2 && folder[0] == '.';
 }
 
-static int lastFrame; // that was rendered before
+static int lastFrame; // rendered before
 
-// Who renders a film frame by frame hears, once for each picture, from where on it is another one. Sequences are in each frame.
+// While a film is rendered frame by frame, warns once for each picture whose file has changed, and names the first
+// frame that shows it so. Sequences are left out, since they change in each frame.
 static void tellChange(const glb_map *map, const std::string &path)
 {
     struct Shown {
@@ -304,7 +305,7 @@ static PictureFile openPicture(glb_map *map)
     return picture;
 }
 
-// Files are opened one after the other, as that may tell something, and decoded side by side.
+// Files are opened one after the other, since this may print messages, and decoded in parallel.
 static void readPictures(const std::vector<glb_map *> &maps)
 {
     constexpr size_t openFiles = 64;
@@ -316,7 +317,7 @@ static void readPictures(const std::vector<glb_map *> &maps)
 
         std::vector<char> done(count);
         const auto read = [&](int64_t i, int64_t) { done[size_t(i)] = files[size_t(i)].read(); };
-        if (count < 4) // one after the other, each on all cores
+        if (count < 4) // one after the other, each of them on all cores
             for (size_t i = 0; i < count; ++i)
                 read(int64_t(i), 0);
         else
@@ -332,14 +333,15 @@ static void readPictures(const std::vector<glb_map *> &maps)
     }
 }
 
-// ---- The place of a texture's window, and how many texels it has
+// ---- The position of a texture's window, and its size in texels
 
 static float fraction(float value)
 {
     return value - truncf(value);
 }
 
-// Of a window's ends the lower one lies in 0 to 1 without 1, the upper one without 0.
+// Computes one direction of a window. The fraction of its lower end is in 0..1 without 1, that of the upper end without
+// 0.
 static void setAxis(float offset, float scale, int wraps, float *low, float *high, float *lowFrac,
                     float *highFrac, float *offsetFrac, int32_t *flip, int32_t *wrapWindow)
 {
@@ -367,7 +369,7 @@ void vn_setTextureWindow(__VN_LclMap *texture)
     texture->vFactor = float(height * texture->vRepeat) / fabsf(texture->vScale);
 }
 
-// ---- Which textures a preview of the selection shows
+// ---- The textures that a preview of the selection shows
 
 static void markTextures(VN_ElemDict *dict, __VN_LclMap *texture)
 {

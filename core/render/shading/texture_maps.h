@@ -3,15 +3,16 @@
 struct VN_ElemDict;
 struct __VN_LclMap;
 
-// The pictures of 2D textures during a render. Each is read once, for all textures that show it, and stays for the next render:
-// a host asks for frames one by one. VN_processTextures (frame.h) does the same for any dictionary
+// The pictures of 2D textures during a render. Each is read only once for all textures that show it, and kept for the
+// next render, since hosts ask for single frames. VN_processTextures (frame.h) does the same for any dictionary
 
-void vn_dropChangedPictures(); // before a render: of the current scene those whose files aren't as they were
+void vn_dropChangedPictures(); // before a render: frees pictures of the current scene whose files have changed
 void VN_textures(int load);
-void vn_cleanUpTexture(); // after it; frees those that the next one couldn't trust, and what is too much
+void vn_cleanUpTexture(); // after a render: frees pictures that the next one can't rely on, and those beyond a limit
 
-// What a frame needs to know of a texture's placement, by the size of its picture
+// Computes the values for a texture's placement that a frame needs, from the size of its picture
 void vn_setTextureWindow(__VN_LclMap *texture);
 
-// Moves a surface's place to where the texture's window has its texels. False: the picture doesn't reach there
+// Converts coordinates of a surface into those of the texels in the texture's window. False: the picture doesn't cover
+// them
 bool vn_findTexel(const __VN_LclMap &texture, float &u, float &v);

@@ -3,7 +3,7 @@
 #include "core/system/lane_vectors.h"
 #include "core/system/vector_operators.h"
 
-// One vector, or eight (lane_vectors.h). What has no length stays as it is.
+// Normalizes one vector, or eight (lane_vectors.h). A vector of length 0 stays as it is.
 template <class Vector>
 VN_LANES_INLINE Vector vn_unit(const Vector &v)
 {
