@@ -46,7 +46,7 @@ bool vn_isShutterOpen()
 // ---- The scene while the shutter is open
 
 // The times at which the scene is compared to find movement, as parts of the shutter's time. They are unevenly spaced,
-// since models that turn or swing could otherwise be back each time, and seem to stand still. The first two tell how
+// since models that turn or swing could otherwise be back each time, and seem to stand still. The first two show how
 // fast they are. None is at the end, since the next frame may belong to another shot
 static constexpr float looks[] = {0, 0.07f, 0.38f, 0.61f, 0.99f};
 

@@ -168,7 +168,7 @@ static uint16_t lookFlags(const VN_Mesh *mesh)
     return mesh->flags & ~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT);
 }
 
-// Metaballs tell their system when they change, which then drops its triangles.
+// Metaballs notify their system when they change, which then drops its triangles.
 // meshState: replaces the mesh's own state, unless it is 0
 static void addShape(vn_Digest *digest, void *shape, VN_ModelType type, uint64_t meshState = 0)
 {

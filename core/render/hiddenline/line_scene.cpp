@@ -56,7 +56,7 @@ struct Clip {
 };
 
 struct Reach {
-    bool isBefore = false, isWithin = false, isBeyond = false; // the near plane, both, the far plane
+    bool isBefore = false, isWithin = false, isBeyond = false; // before the near plane, between, behind the far plane
 
     void add(const Reach &other)
     {
@@ -73,7 +73,7 @@ static Clip transform(const VN_Vector &p, const Matrix &m)
     return {column(0), column(1), column(2), column(3)};
 }
 
-// Near maps to z = w, far to -w.
+// Finds on which sides of the planes a mesh has vertices. Near maps to z = w, far to -w.
 static Reach reachOf(const VN_Mesh *mesh, const Matrix &matrix)
 {
     std::vector<Reach> pieces(nbPieces(mesh->nbVertices));
@@ -82,7 +82,7 @@ static Reach reachOf(const VN_Mesh *mesh, const Matrix &matrix)
         for (int64_t i = first; i < last; ++i) {
             const Clip p = transform(mesh->vertices[i].position, matrix);
             const bool isBefore = p.z > p.w, isBeyond = !isBefore && p.z < -p.w;
-            if (isfinite(p.z + p.w)) // what is nowhere can't be cut either
+            if (isfinite(p.z + p.w)) // undefined points can't be clipped either
                 reach.add({isBefore, !isBefore && !isBeyond, isBeyond});
         }
         pieces[size_t(first / piece)] = reach;
@@ -93,7 +93,7 @@ static Reach reachOf(const VN_Mesh *mesh, const Matrix &matrix)
     return all;
 }
 
-// Both planes in the mesh's own space
+// Clips a mesh by the near and far planes, converted into its own space
 static VN_Mesh *clip(VN_Mesh *mesh, const Matrix &m)
 {
     const auto plane = [&](double z) {
@@ -108,7 +108,7 @@ static VN_Mesh *clip(VN_Mesh *mesh, const Matrix &m)
 
 namespace
 {
-// Which triangle lies on each side of a mesh's edges. Polygons are cut on all cores.
+// The triangle on each side of each edge of a mesh. Several cores may fill it.
 class EdgeSides
 {
   public:
@@ -120,7 +120,7 @@ class EdgeSides
         if (edge != 0 && at < sides.size())
             std::atomic_ref(sides[at]).store(triangle, std::memory_order_relaxed);
     }
-    // offsets: of the pieces' triangles among all
+    // offsets: index of the first triangle of each piece
     std::array<int32_t, 2> trianglesAt(int edge, const std::vector<int32_t> &offsets) const
     {
         const auto at = [&](size_t i) {
@@ -133,7 +133,7 @@ class EdgeSides
     std::vector<int64_t> sides;
 };
 
-// A line that cuts a polygon: corners, the lower one first, and one of the triangles beside it
+// A line that cuts a polygon into triangles: its corners, the lower index first, and one of the triangles beside it
 struct Cut {
     int from, to;
     int32_t triangle;
@@ -142,7 +142,8 @@ struct Cut {
     bool operator<(const Cut &other) const { return from != other.from ? from < other.from : to < other.to; }
 };
 
-// A triangle of a polygon that has no area at all, and that polygon's longest edges, signed as there
+// A triangle without area in a polygon without any area, with the longest edges of the polygon; their signs give the
+// direction
 struct Sliver {
     int32_t triangle;
     std::array<int, 2> edges;
@@ -150,8 +151,8 @@ struct Sliver {
 
 struct PolygonPiece {
     std::vector<vn_LineTriangle> triangles;
-    std::vector<Sliver> slivers;   // their triangles are numbers within this piece, too
-    std::vector<vn_LineEdge> cuts; // sides are numbers within this piece
+    std::vector<Sliver> slivers;   // their triangles are also indexes within this piece
+    std::vector<vn_LineEdge> cuts; // their sides are indexes within this piece
 };
 
 class PolygonReader
@@ -205,7 +206,7 @@ class PolygonReader
     }
 
   private:
-    // The second one is 0 unless it is about as long
+    // Returns the longest edge of a polygon, and a second one if that is about as long, else 0
     std::array<int, 2> longestEdges(const VN_Polygon &polygon) const
     {
         std::array<std::pair<float, int>, 2> longest = {};
@@ -222,14 +223,14 @@ class PolygonReader
         return {longest[0].second, longest[1].first > 0.9f * longest[0].first ? longest[1].second : 0};
     }
 
-    // From this corner runs an edge of the polygon.
+    // Whether the side of a triangle that begins at this corner is an edge of the polygon.
     bool isOwnSide(const VN_Itriangle &triangle, int corner) const
     {
         const int to = corner == triangle.a ? triangle.b : corner == triangle.b ? triangle.c : triangle.a;
         return next[size_t(corner)] == to;
     }
 
-    // With the triangles that count beside it
+    // Calls apply(cut, a, b) for each cut with the triangles beside it, or those that replace them
     template <class Apply>
     void eachCut(Apply apply)
     {
@@ -239,7 +240,8 @@ class PolygonReader
                       standIns[size_t(cuts[i].triangle - start)]);
     }
 
-    // Where corners lie in one place or on a line, a triangle has no area: the one behind it stands at its edges.
+    // Finds replacements for triangles without area, which occur where corners coincide or lie on a line: the triangle
+    // behind takes over their edges.
     void findStandIns(const std::vector<vn_LineTriangle> &triangles, size_t from)
     {
         start = int32_t(from);
@@ -258,7 +260,7 @@ class PolygonReader
         }
     }
 
-    // The corner that follows each in its loop
+    // Finds the next corner of each corner; polygons with holes have several loops
     void findNext(const VN_Polygon &polygon)
     {
         next.resize(size_t(polygon.nbNodes));
@@ -303,18 +305,18 @@ class PolygonReader
     VN_PolygonCutter cutter;
     std::vector<int> next;
     std::vector<Cut> cuts;
-    int32_t start = 0;             // of the polygon's triangles
-    std::vector<int32_t> standIns; // for each of them
+    int32_t start = 0;             // index of the polygon's first triangle
+    std::vector<int32_t> standIns; // for each triangle of the polygon
 };
 
-// What lies beside a sliver stands at its other edges, as if it went on there.
+// Replaces slivers by their neighbours: the triangle on one long edge of a sliver also gets the other edges.
 class SliverNeighbours
 {
   public:
     SliverNeighbours(const std::vector<vn_LineTriangle> &triangles, const std::vector<PolygonPiece> &pieces,
                      const std::vector<int32_t> &offsets, const EdgeSides &sides)
     {
-        // Several may lie beside each other.
+        // There may be several slivers side by side.
         constexpr int mostRounds = 4;
         bool isSettled = false;
         for (int round = 0; round < mostRounds && !isSettled; ++round) {
@@ -337,7 +339,7 @@ class SliverNeighbours
         if (neighbours.empty())
             return both;
         const std::array<int32_t, 2> found = {behind(both[0]), behind(both[1])};
-        return found[0] < 0 && found[1] < 0 ? both : found; // all of the surface may be slivers
+        return found[0] < 0 && found[1] < 0 ? both : found; // the whole surface may consist of slivers
     }
 
   private:
@@ -360,7 +362,7 @@ class EdgeChooser
     {
     }
 
-    // Adds the edge, with whatever triangles it has, if anything of it can be seen
+    // Adds an edge with its visible triangles, unless both are invisible
     void choose(vn_LineEdge edge, int flags, std::vector<vn_LineEdge> *out) const
     {
         bool isOutline = false;
@@ -396,7 +398,7 @@ struct EdgePiece {
     std::vector<vn_LineEdge> edges;
 };
 
-// Copies them behind the others, on all cores. Answers where each piece begins
+// Appends the items of all pieces, on all cores. Returns where each piece begins
 template <class Item, class Piece>
 std::vector<int32_t> append(std::vector<Item> *to, const std::vector<Piece> &pieces,
                             std::vector<Item> Piece::*items)
@@ -421,8 +423,9 @@ static bool isFlat(const VN_Mesh *mesh, int polygon, int other)
     return dot(mesh->polygons[polygon].normal, mesh->polygons[other].normal) > 0.99999f;
 }
 
-// By the crease angle, in a faceted mesh by any. Between polygons in one plane there is nothing to see, though an angle of
-// 0 makes them hard as well. Bevels make all edges between their sides hard: those of round ones would be combs.
+// The flags of an edge, with changes to those that are hard by the crease angle. In a faceted mesh all such edges are
+// hard. Edges between coplanar polygons are invisible, though an angle of 0 also makes them hard. Bevels make all edges
+// between their sides hard, which would look like a comb on round ones, so edges with a small angle aren't drawn.
 static int marksOf(const VN_Mesh *mesh, const VN_Edge &edge)
 {
     if (edge.polygon1 < 0 || edge.polygon2 < 0)
@@ -432,7 +435,7 @@ static int marksOf(const VN_Mesh *mesh, const VN_Edge &edge)
     if (mesh->flags & FACETED)
         return edge.flags | HARD_BY_ANGLE;
 
-    constexpr float roundCos = 0.906f; // 25 degrees: a quarter turn has four sides or more
+    constexpr float roundCos = 0.906f; // 25 degrees: a quarter circle has at least four sides
     const float bendCos = dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal);
     return bendCos > std::max(roundCos, mesh->creaseCos) ? edge.flags & ~HARD_BY_ANGLE : edge.flags;
 }
@@ -454,7 +457,7 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
 {
     const int32_t firstPoint = addPoints(mesh, matrix);
 
-    // What hides
+    // The triangles that hide lines
     EdgeSides sides(mesh->nbEdges);
     std::vector<PolygonPiece> polygons(nbPieces(mesh->nbPolygons));
     VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
@@ -466,7 +469,7 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
 
     const SliverNeighbours slivers(triangles, polygons, offsets, sides);
 
-    // What may be seen: the mesh's own edges, and behind them those that cut its polygons
+    // The edges that may be visible: first the mesh's own, then those that cut its polygons
     const EdgeChooser chooser(triangles, showsAllEdges);
     const std::vector<vn_Seam> seams = vn_findSeams(mesh);
     std::vector<uint8_t> isInSeam(seams.empty() ? 0 : size_t(mesh->nbEdges) + 1);
@@ -521,7 +524,7 @@ void vn_LineScene::add(__VN_Model *model)
     OwnMesh made(nullptr, dispose);
     if (model->bboxDisp)
         made.reset(VN_meshCube(model->bmax, model->bmin));
-    else if (model->type == VN_MODELTYPE_META_SYSTEM && model->definition) // outlines lie on those of renders
+    else if (model->type == VN_MODELTYPE_META_SYSTEM && model->definition) // outlines must match renders
         made.reset(vn_metaMesh(static_cast<VN_MetaSystem *>(model->definition), !showsAllEdges));
     else if (model->type != VN_MODELTYPE_MESH)
         made.reset(vn_modelShownMesh(model));

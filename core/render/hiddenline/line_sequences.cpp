@@ -1,4 +1,4 @@
-// Frames as line files, one after the other.
+// Renders sequences of frames into line files.
 
 #include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
@@ -27,7 +27,7 @@ int VN_sequenceHiddenLine(int allEdges)
     });
 }
 
-// ---- Wire
+// ---- Wireframe
 
 static const VN_Camera *chooseCamera(__VN_Grafport **view)
 {
@@ -54,7 +54,7 @@ int VN_sequenceWireFrame()
 
     int missing = 0;
     const bool areDrawn = vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
-        vn_LineView look(view, *camera); // it may have moved
+        vn_LineView look(view, *camera); // for each frame, since the camera may move
         if (!vn_linInit(name, &look.half)) {
             ++missing;
             return true;

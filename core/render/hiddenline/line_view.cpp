@@ -4,7 +4,7 @@
 
 vn_LineView::vn_LineView(__VN_Grafport *from, const VN_Camera &seenBy) : view(from), camera(seenBy)
 {
-    // Without a view it has to see what other renders do: pan and zoom are a view's.
+    // Without a view the drawing must match other renders, so pan and zoom are reset: they belong to views.
     if (!view) {
         camera.viewType = VN_VIEW_PERSPECTIVE;
         camera.aspect =

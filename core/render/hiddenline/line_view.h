@@ -4,11 +4,11 @@
 
 struct __VN_Grafport;
 
-// How a drawing looks at the scene
+// The camera and the format of a line drawing
 struct vn_LineView {
     __VN_Grafport *view; // null without a screen
     VN_Camera camera;    // a copy, for vn_softsetcam
-    VN_Vector half;      // the drawing reaches from -x to x and from -y to y; the longer one is 1
+    VN_Vector half;      // the drawing covers -x to x and -y to y; the larger of the two is 1
 
     vn_LineView(__VN_Grafport *from, const VN_Camera &seenBy);
 };

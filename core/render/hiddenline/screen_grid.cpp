@@ -6,7 +6,7 @@
 #include "core/system/parallel.h"
 
 static constexpr int64_t piece = 8192; // triangles that a thread takes at once
-static constexpr double margin = 1e-9; // what touches a cell is in it
+static constexpr double margin = 1e-9; // triangles that only touch a cell belong to it
 
 vn_ScreenGrid::vn_ScreenGrid(const vn_LineScene &scene)
 {
@@ -15,9 +15,9 @@ vn_ScreenGrid::vn_ScreenGrid(const vn_LineScene &scene)
     fill(scene);
 }
 
-// ---- What the triangles hide
+// ---- The areas that triangles hide
 
-// Through a and b, and its distance to points on the left
+// The signed distance to the line through a and b, positive on its left side
 static vn_LinearValue distanceFrom(const vn_LinePoint &a, const vn_LinePoint &b)
 {
     const double x = b.x - a.x, y = b.y - a.y, length = sqrt(x * x + y * y);
@@ -67,7 +67,7 @@ void vn_ScreenGrid::makeCovers(const vn_LineScene &scene)
 
 // ---- Cells
 
-// Of the smallest box around its part in the picture
+// The area of a triangle's bounding box within the picture
 static double boxArea(const vn_Cover &cover, const vn_LineScene &scene)
 {
     double low[2] = {1, 1}, high[2] = {-1, -1};
@@ -82,7 +82,7 @@ static double boxArea(const vn_Cover &cover, const vn_LineScene &scene)
     return std::max(high[0] - low[0], 0.0) * std::max(high[1] - low[1], 0.0);
 }
 
-// So many that a cell is about as large as the mean triangle
+// Chooses the number of cells so that a cell is about as large as the mean triangle
 void vn_ScreenGrid::chooseSize(const vn_LineScene &scene)
 {
     constexpr double most = 4096;
@@ -98,7 +98,7 @@ void vn_ScreenGrid::chooseSize(const vn_LineScene &scene)
     perUnit = size / 2.0;
 }
 
-// Row by row, from the leftmost to the rightmost place that the triangle has there
+// Calls enter(cell) for all cells that a triangle touches: row by row, between its leftmost and rightmost point there
 template <class Enter>
 void vn_ScreenGrid::eachCell(const vn_Cover &cover, const vn_LineScene &scene, Enter enter) const
 {
@@ -140,7 +140,8 @@ void vn_ScreenGrid::fill(const vn_LineScene &scene)
         });
     };
 
-    // Counted first. Then each cell's end moves down to its start while it is filled
+    // The first pass counts the triangles of each cell. In the second one, the end of each cell moves down to its start
+    // while it is filled
     starts.assign(size_t(size) * size_t(size) + 1, 0);
     eachCover(
         [&](size_t cell, int32_t) { std::atomic_ref(starts[cell]).fetch_add(1, std::memory_order_relaxed); });

@@ -9,31 +9,31 @@
 
 #include "core/render/hiddenline/line_scene.h"
 
-// A value that is linear over the picture
+// A value that changes linearly over the picture
 struct vn_LinearValue {
     double x, y, constant;
 
     double at(const vn_LinePoint &p) const { return x * p.x + y * p.y + constant; }
 };
 
-// What a triangle hides
+// The area that a triangle hides
 struct vn_Cover {
-    vn_LinearValue side[3]; // distance to each side, above 0 on the triangle's
-    vn_LinearValue near;    // of its plane
+    vn_LinearValue side[3]; // distance to each side, positive inside the triangle
+    vn_LinearValue near;    // `near` on the triangle's plane
     double slope;           // of the plane
-    double nearest;         // point of the triangle
+    double nearest;         // `near` of its nearest corner
     int32_t corner[3];
     int32_t triangle;
 };
 
-// The triangles that are seen, by the cells of a uniform grid over the picture
+// The visible triangles, sorted into the cells of a uniform grid over the picture
 class vn_ScreenGrid
 {
   public:
     explicit vn_ScreenGrid(const vn_LineScene &scene);
 
-    // Calls visit(cover, from, to) for the triangles in the cells between a and b, which lie in the picture. From and to are
-    // where the line is in that cell: 0 at a, 1 at b
+    // Calls visit(cover, from, to) for the triangles in the cells between a and b, which must lie in the picture.
+    // `from` and `to` are the part of the line inside the cell: 0 at a, 1 at b
     template <class Visit>
     void walk(const vn_LinePoint &a, const vn_LinePoint &b, Visit visit) const;
 
@@ -49,7 +49,7 @@ class vn_ScreenGrid
     int cellAt(double place) const { return int(std::clamp((place + 1) * perUnit, 0.0, double(size - 1))); }
     double borderAt(int cell) const { return cell / perUnit - 1; }
 
-    // Not cleared before they are made: that is done on all cores
+    // An array without initial values, since all cores fill it
     struct Covers {
         std::unique_ptr<vn_Cover[]> items;
         size_t size = 0;
@@ -57,11 +57,11 @@ class vn_ScreenGrid
         vn_Cover &operator[](size_t i) const { return items[i]; }
     };
     Covers covers;
-    std::vector<int32_t> numbers; // for each triangle that of its cover
-    int size = 1;                 // cells each way
+    std::vector<int32_t> numbers; // for each triangle the index of its cover, -1: none
+    int size = 1;                 // number of cells in each direction
     double perUnit = 0.5;
-    std::vector<int32_t> inCells; // covers of one cell after the other
-    std::vector<int64_t> starts;  // of each cell, and the end
+    std::vector<int32_t> inCells; // indexes of the covers, cell by cell
+    std::vector<int64_t> starts;  // where each cell begins in `inCells`, and the end
 };
 
 template <class Visit>

@@ -12,8 +12,8 @@
 namespace
 {
 struct Border {
-    std::array<int, 6> place; // both ends, the lower one first
-    bool isForward;           // runs from that one
+    std::array<int, 6> place; // positions of both ends, the lower one first
+    bool isForward;           // the edge runs from the lower to the higher end
     int edge;
 
     bool operator<(const Border &other) const
@@ -23,7 +23,8 @@ struct Border {
 };
 } // namespace
 
-// Places are told to so many steps each way, since sines and cosines of a full turn aren't quite those of none.
+// Positions are rounded to this number of steps over the mesh's size, since sine and cosine of 0 and 360 degrees differ
+// slightly.
 static constexpr float nbSteps = 1e5;
 
 static Border borderOf(const VN_Mesh *mesh, int number, float size)

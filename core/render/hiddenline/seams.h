@@ -4,8 +4,8 @@
 
 struct VN_Mesh;
 
-// Two borders of a mesh, edges by number, that run in the same place the opposite way. Sharp-edged meshes often consist of
-// faces that have their points for themselves: where they meet, they are outlines of nothing
+// Two border edges of a mesh with the same position and opposite directions, given by their numbers. Meshes with sharp
+// edges often consist of faces with vertices of their own: borders between such faces aren't outlines
 struct vn_Seam {
     int edge, other;
 };

@@ -14,7 +14,7 @@
 
 static std::vector<const __VN_Model *> mastersEntered; // from the outermost instance inwards
 
-// An instance is shown as its master, put in the instance's place for that time.
+// Moves a master to the place of its instance while the object lives.
 class MasterInPlace
 {
   public:
@@ -46,7 +46,7 @@ class MasterInPlace
 static void visitInstance(const __VN_Model *instance, __VN_Model *master,
                           const std::function<void(__VN_Model *)> &visit)
 {
-    // A scene can hold an instance inside its own master. What shows it is already being visited.
+    // A scene can contain an instance inside its own master, which is already being visited then.
     if (std::find(mastersEntered.begin(), mastersEntered.end(), master) != mastersEntered.end())
         return;
 
@@ -65,7 +65,7 @@ void vn_eachShownPart(__VN_Model *model, const std::function<void(__VN_Model *)>
     if (model->role == VN_ALGO_INSTANCE) {
         if (__VN_Model *master = VN_modelMasterFromInstance(model))
             return visitInstance(model, master, visit);
-        model->role = VN_ALGO_NONE; // its master is gone for good
+        model->role = VN_ALGO_NONE; // its master has been deleted for good
     }
     visit(model);
 }

@@ -16,7 +16,7 @@
 #include "core/render/hiddenline/shown_parts.h"
 #include "core/render/hiddenline/soft_pipeline.h"
 
-// Models as wire, drawn through the pipeline.
+// Draws models as wireframe through the pipeline.
 
 // ---- Glyphs, in the model's own coordinates ----
 
@@ -50,7 +50,7 @@ static void drawNull()
     drawStrokes(strokes);
 }
 
-// The bone runs along x to the next joint of the chain. It stops short of that joint's own glyph.
+// Draws a bone along x, from this joint to the next one of the chain. It ends just before the glyph of that joint.
 static void drawJoint(const __VN_Model *model)
 {
     const float s = model->gscl.x;
@@ -233,7 +233,7 @@ void VN_softMetaSystemDraw(VN_MetaSystem *system)
     });
 }
 
-// Prints have no dashes: a ball that makes no surface is left out.
+// Balls that make no surface would be dashed in views. Prints have no dashes, so these balls are left out.
 void VN_softMetaballDraw(VN_Metaball *ball)
 {
     if (ball->weight <= 1.0)

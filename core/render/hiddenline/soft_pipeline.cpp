@@ -13,7 +13,7 @@ using gl::Matrix;
 using gl::Point;
 
 static std::vector<Matrix> stack{gl::IDENTITY};
-static Point current;                    // of the pen, transformed and not clipped
+static Point current;                    // position of the pen, transformed but not clipped
 static float gCx, gCy, gSoftSx, gSoftSy; // centre and half size of the viewport
 
 static struct {
@@ -85,7 +85,7 @@ void vn_softtranslate(float x, float y, float z)
         m[3][j] += x * m[0][j] + y * m[1][j] + z * m[2][j];
 }
 
-// Turns row a towards row b.
+// Rotates row a of the matrix towards row b.
 static void turnRows(int a, int b, float c, float s)
 {
     auto &m = stack.back().m;
@@ -108,7 +108,7 @@ void vn_softrotate(float angle, char axis)
         turnRows(0, 1, c, s);
 }
 
-// Without a distance, or with none in the level plane, there is no direction to turn by.
+// If both points coincide, or one is right above the other, there is no direction, and the rotation is left out.
 void vn_softlookat(float ex, float ey, float ez, float rx, float ry, float rz, float twist)
 {
     vn_softrotate(-twist, 'z');
@@ -159,7 +159,7 @@ static float ratio(float whole, float part)
     return part != 0 ? whole / part : 1;
 }
 
-// How much a picture behind the scene is smaller than the view, and its zoom.
+// Computes how much smaller than the view the picture behind the scene is, and its zoom.
 static void fitPicture(const __VN_Grafport &view, const VN_Camera &camera, float &zoom, float &fx, float &fy)
 {
     if (view.displayType != VN_DISPLAY_ROTO_W && view.displayType != VN_DISPLAY_ROTO_SH)
@@ -226,7 +226,8 @@ void vn_softsetcam(__VN_Grafport *view, VN_Camera *camera)
     if (!camera->orientMode && !upright)
         return vn_softlookat(position.x, position.y, position.z, interest.x, interest.y, interest.z, roll);
 
-    // By angles, or straight down or up, where a direction can't tell how the camera is turned.
+    // The camera is given by angles, or it looks straight up or down, where its direction doesn't determine the
+    // rotation.
     vn_softrotate(-roll, 'z');
     if (camera->orientMode) {
         vn_softrotate(-camera->rotation.y, 'x');
@@ -241,7 +242,7 @@ void vn_softsetcam(__VN_Grafport *view, VN_Camera *camera)
 
 static constexpr int NOWHERE = 64;
 
-// The planes of the view that a point lies beyond; on a plane is inside.
+// Returns a bit for each plane of the view that a point is beyond; a point on a plane is inside.
 static int outcode(const Point &p)
 {
     if (!std::isfinite(p.x + p.y + p.z + p.w))
@@ -256,8 +257,8 @@ static void emit(VN_SoftPenFunc pen, const Point &p)
         pen(p.x / p.w * gSoftSx + gCx, p.y / p.w * gSoftSy + gCy);
 }
 
-// Moves p towards q onto the first plane that it lies beyond. Its w is set, not interpolated: so the point
-// lies exactly on the plane, and the next look finds it inside.
+// Moves p towards q onto the first plane that it is beyond. Its w is set to the exact value, not interpolated, so that
+// the next test finds p on the plane.
 static int clip(Point &p, const Point &q, int code)
 {
     float Point::*const axis = code & 48 ? &Point::z : code & 12 ? &Point::y : &Point::x;
@@ -286,7 +287,7 @@ static void drawTo(const Point &p, int code)
 
     const int start = outcode(a);
     int codeA = start, codeB = code;
-    // Six planes and two ends: more cuts come only from numbers that are none.
+    // Two ends and six planes need at most 12 cuts; more of them mean that a number is NaN.
     for (int cuts = 0; codeA | codeB; cuts++) {
         if (codeA & codeB || (codeA | codeB) & NOWHERE || cuts > 12)
             return;
@@ -317,7 +318,7 @@ struct PlacedPoint {
     Point at;
     int code;
 };
-static std::vector<PlacedPoint> points; // kept: scenes have thousands of meshes
+static std::vector<PlacedPoint> points; // kept between calls, since scenes have thousands of meshes
 
 void vn_softpoints(const VN_Vector *from, int count, size_t stride)
 {
@@ -333,7 +334,7 @@ void vn_softpoints(const VN_Vector *from, int count, size_t stride)
 
 void vn_softline(int from, int to)
 {
-    const size_t a = static_cast<size_t>(from), b = static_cast<size_t>(to); // below 0 becomes large
+    const size_t a = static_cast<size_t>(from), b = static_cast<size_t>(to); // negative indexes become large numbers
     if (a >= points.size() || b >= points.size())
         return;
     moveTo(points[a].at, points[a].code);

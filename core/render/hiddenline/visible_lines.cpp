@@ -8,11 +8,11 @@
 
 static constexpr int64_t piece = 1024; // edges that a thread takes at once
 
-// Surfaces that touch don't hide each other: what stands on a floor keeps its lower edges. Their places in the scene are
-// told to some 7 digits.
+// Tolerance for surfaces that touch: they don't hide each other, so that an object on a floor keeps its lower edges.
+// Coordinates in the scene have about 7 digits.
 static constexpr double touching = 2e-6;
-static constexpr double beside = 1e-9;   // a triangle hides what lies behind its sides too
-static constexpr double shortest = 1e-6; // visible piece between two hidden ones: a crack between triangles
+static constexpr double beside = 1e-9;   // a triangle also hides lines right behind its sides
+static constexpr double shortest = 1e-6; // shorter visible parts are gaps between triangles
 
 static vn_LinePoint between(const vn_LinePoint &a, const vn_LinePoint &b, double part)
 {
@@ -22,9 +22,9 @@ static vn_LinePoint between(const vn_LinePoint &a, const vn_LinePoint &b, double
 namespace
 {
 struct Part {
-    double from = 0, to = 1; // of a line
+    double from = 0, to = 1; // as parts of a line, 0 to 1
 
-    // What is left where a value that is linear along the line is above 0
+    // Reduces the part to where a value is above 0; the value is linear, and given at both ends of the line
     void keepAbove0(double atStart, double atEnd)
     {
         if (atStart < 0 && atEnd < 0)
@@ -38,9 +38,9 @@ struct Part {
     bool operator<(const Part &other) const { return from < other.from; }
 };
 
-using Crossing = std::pair<int32_t, int32_t>; // two triangles, the lower one first
+using Crossing = std::pair<int32_t, int32_t>; // two triangles, the lower index first
 
-// Where a surface goes through another one just at an edge of its own
+// An edge of a surface that lies exactly in another surface, where the two intersect
 struct Contact {
     vn_LinePoint from, to;
     std::array<int32_t, 2> side;
@@ -52,10 +52,10 @@ struct Found {
     std::vector<Contact> contacts;
 };
 
-// How much nearer the triangle's plane is than the line, at its two ends
+// How much nearer than the line the triangle's plane is, at both ends of the line
 struct Lead {
     double atStart, atEnd;
-    double least; // that counts
+    double least; // the smallest difference that counts
 
     Lead(const vn_Cover &cover, const vn_LinePoint &a, const vn_LinePoint &b, bool isPerspective)
         : atStart(cover.near.at(a) - a.near), atEnd(cover.near.at(b) - b.near),
@@ -82,7 +82,7 @@ class EdgeHider
   public:
     EdgeHider(const vn_LineScene &from, const vn_ScreenGrid &cells) : scene(from), grid(cells) {}
 
-    // Crossings are only looked for where they are wanted
+    // Finds the visible parts of an edge, and with wantsCrossings also intersections with triangles
     void find(const vn_LineEdge &edge, bool wantsCrossings, Found *found)
     {
         vn_LinePoint a = scene.points[size_t(edge.from)], b = scene.points[size_t(edge.to)];
@@ -146,7 +146,8 @@ class EdgeHider
                 crossings->push_back(std::minmax(side, cover.triangle));
     }
 
-    // For an edge in the triangle's plane: what is on one side of it lies in front, what is on the other behind
+    // For an edge in the triangle's plane: whether the surface continues in front of the triangle on one side, and
+    // behind it on the other
     bool goesThrough(const vn_LineEdge &edge, const vn_Cover &cover) const
     {
         bool isInFront = false, isBehind = false;
@@ -170,13 +171,13 @@ class EdgeHider
             contacts.push_back(part);
     }
 
-    // As a part of the line
+    // The length of a gap, as a part of the line
     static double crackIn(const vn_LinePoint &a, const vn_LinePoint &b)
     {
         return shortest / std::max({fabs(b.x - a.x), fabs(b.y - a.y), shortest});
     }
 
-    // Those that continue each other are one.
+    // Joins contacts that continue each other.
     void joinContacts(const vn_LineEdge &edge, const vn_LinePoint &a, const vn_LinePoint &b,
                       std::vector<Contact> *found)
     {
@@ -186,7 +187,7 @@ class EdgeHider
             Part whole = contacts[i];
             for (next = i + 1; next < contacts.size() && contacts[next].from <= whole.to; ++next)
                 whole.to = std::max(whole.to, contacts[next].to);
-            if (whole.to > whole.from + crack) // else they meet in a point
+            if (whole.to > whole.from + crack) // else they only meet in a point
                 found->push_back({between(a, b, whole.from), between(a, b, whole.to), edge.side});
         }
     }
@@ -217,9 +218,9 @@ class EdgeHider
     std::vector<Part> hidden, contacts;
 };
 
-// ---- Where surfaces go through each other
+// ---- Intersections of surfaces
 
-// Adds the places where the sides of one triangle go through the other
+// Adds the points where sides of `through` intersect the triangle `cover`
 void addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cover &cover,
                std::vector<vn_LinePoint> *places)
 {
@@ -236,7 +237,7 @@ void addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cove
     }
 }
 
-// The line from one end of the crossing to the other becomes an edge of both.
+// Adds the line in which two triangles intersect as an edge of both.
 void addCrossing(vn_LineScene *scene, const vn_ScreenGrid &grid, const Crossing &crossing)
 {
     std::vector<vn_LinePoint> places;

@@ -7,8 +7,9 @@
 class vn_LineScene;
 
 struct vn_VisibleLine {
-    VN_Fcoor2D from, to; // -1 to 1 is the picture
+    VN_Fcoor2D from, to; // the picture is -1 to 1
 };
 
-// What is seen of a scene's drawn edges, and of the lines in which its surfaces go through each other. May add to the scene
+// Finds the visible parts of a scene's drawn edges, and of the lines where its surfaces intersect. These lines are
+// added to the scene
 std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene);

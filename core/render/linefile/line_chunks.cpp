@@ -1,6 +1,6 @@
-// No program here calls this: it is for effects.
+// For effects: no program of this project calls these functions.
 //
-// What lies between the header of a line file and its lines.
+// They read and write the records between the header of a line file and its lines.
 
 #include "core/render/linefile.h"
 #include "core/system/byteorder_records.h"

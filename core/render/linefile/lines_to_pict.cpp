@@ -1,6 +1,6 @@
-// No program here calls this: it is for effects.
+// For effects: no program of this project calls it.
 //
-// Line files as vector pictures of QuickDraw: PICT, version 2, with lines alone.
+// Converts line files into vector pictures of QuickDraw: PICT, version 2, which contain only lines.
 
 #include <errno.h>
 #include <math.h>
@@ -16,7 +16,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 
-static constexpr size_t macBinary = 128; // size of its header, and of what a file is filled up to
+static constexpr size_t macBinary = 128; // size of the MacBinary header, and of the blocks of such a file
 
 namespace
 {
@@ -29,7 +29,7 @@ enum Opcode : int {
     HEADER = 0x0C00
 };
 
-// Big-endian, all in words
+// Writes big-endian words of 16 bits
 class Words
 {
   public:
@@ -80,7 +80,7 @@ class PictureMaker
     }
 
   private:
-    // Not turned over: the lowest place of the drawing is on top.
+    // The vertical axis isn't reversed: the lowest point of the drawing is at the top.
     int downOf(const VN_Fcoor2D &p) const { return place((p.y - bounds.ymin) * (floorf(height) / up)); }
     int acrossOf(const VN_Fcoor2D &p) const { return place((p.x - bounds.xmin) * (width / across)); }
     static int place(float value) { return value == value ? int(std::clamp(value, -32768.0f, 32767.0f)) : 0; }

@@ -1,4 +1,4 @@
-// Line files drawn into picture files.
+// Draws line files into picture files.
 
 #include <math.h>
 #include <stdio.h>
@@ -15,7 +15,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 
-// ---- What the arguments ask for
+// ---- The arguments
 
 static constexpr char usage[] = "This standalone program converts Lumacast line files into\n"
                                 "Lumacast picture files.\n\n"
@@ -49,10 +49,10 @@ namespace
 struct Conversion {
     const char *program = "", *input = nullptr, *output = nullptr;
     int width = 0, height = 0;
-    float background[4] = {0.8f, 0.8f, 0.8f, 1}, foreground[4] = {0, 0, 0, 0}; // with alpha
-    float heightFactor = 1; // height / width; the picture's pixel ratio too
-    float divisor = 1;      // of what lies beside the middle, in plain lines
-    float reduction = 1;    // of the drawing in its picture
+    float background[4] = {0.8f, 0.8f, 0.8f, 1}, foreground[4] = {0, 0, 0, 0}; // red, green, blue and alpha
+    float heightFactor = 1; // height / width; also the picture's pixel ratio
+    float divisor = 1;      // for horizontal distances from the middle, only without antialiasing
+    float reduction = 1;    // size of the drawing in its picture
     int repeat = 1;
     int start = 0, end = 0, step = 1;
     bool isSequence = false, isSmooth = false, hasAlpha = true, isVerbose = false;
@@ -63,7 +63,7 @@ class ArgumentReader
   public:
     ArgumentReader(int number, const char *const *all) : count(number), arguments(all) {}
 
-    // False: refused, and told why where the usage doesn't
+    // Returns false if the arguments are refused; prints the reason unless the usage makes it clear
     bool read(Conversion *job)
     {
         const PlainNumbers plainNumbers;
@@ -233,7 +233,7 @@ class Canvas
   private:
     uint8_t *plane(int number) { return bytes.data() + size * size_t(number); }
 
-    bool place(const VN_FbndChunk &bounds) // false: they bound nothing
+    bool place(const VN_FbndChunk &bounds) // false: the bounds have no area
     {
         centre = {float(job.width - 1) / 2, float(job.height - 1) / 2};
         scale.x = centre.x / ((bounds.xmax - bounds.xmin) / 2) * job.reduction;
@@ -243,7 +243,7 @@ class Canvas
         return isfinite(scale.x + scale.y);
     }
 
-    // Far outside it is limited, so that lines from there can still be counted in.
+    // Points far outside the picture are limited, so that integers can hold lines from there.
     Pixel pixelAt(const VN_Fcoor2D &point) const
     {
         constexpr float most = 1 << 28;
@@ -269,7 +269,7 @@ class Canvas
                  });
     }
 
-    // Along the longer side of the line, as far as it lies in the picture
+    // Visits the pixels of a line along its longer direction, as far as they are in the picture
     template <class Paint>
     void walk(int64_t start, int64_t along, int64_t side, int64_t aside, int size, Paint paint) const
     {
@@ -287,7 +287,7 @@ class Canvas
                       side + (aside < 0 ? -1 : 1) * ((2 * std::abs(aside) * i + length) / (2 * length)), 1);
     }
 
-    // The line is a pixel wide. Each pixel gets the part of it that the line covers.
+    // Draws one column of a line that is a pixel wide, with the part of each pixel that the line covers.
     template <class Paint>
     static void paintColumn(int64_t at, double middle, double slope, Paint paint)
     {
@@ -297,7 +297,7 @@ class Canvas
             paint(at, i, areaBelow(high - double(i), slope) - areaBelow(low - double(i), slope));
     }
 
-    // The part of a pixel that lies below a slanted line, which passes its middle column at this height
+    // The part of a pixel below a slanted line; `height` is that of the line in the middle of the pixel
     static double areaBelow(double height, double slope)
     {
         if (slope < 1e-9)

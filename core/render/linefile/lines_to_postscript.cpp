@@ -24,7 +24,7 @@
 #include "core/system/told.h"
 #include "platform/gl/devices.h"
 
-static constexpr float inch = 72; // points
+static constexpr float inch = 72; // in points
 
 // ---- A page
 
@@ -52,7 +52,7 @@ class Page
         if (!label.empty())
             writeLabel(label);
 
-        // From here on the middle of the page is the origin.
+        // From here on, the origin is the middle of the page.
         put(" 300 400 translate\n");
         if (job.x != 0 || job.y != 0)
             put("%g %g translate\n", double(float(job.x) * inch), double(float(job.y) * inch));
@@ -115,7 +115,7 @@ class Page
 
     void writeLines()
     {
-        constexpr int most = 50; // points of a path: printers have little memory
+        constexpr int most = 50; // points of a path; printers have little memory
         const float across = job.isMirroredX ? -scale : scale;
         const float up = job.isMirroredY && !job.isMirroredX ? -scale : scale;
         int open = 0;
@@ -148,7 +148,7 @@ static int refuse(const char *text)
     return 0;
 }
 
-// The spooler reads them from its standard input. Names reach the shell as its arguments, so they need no quotes.
+// Passes the pages to the spooler's standard input. Names are arguments of the shell command, so they need no quotes.
 static int print(const vn_LinePrint &job, const std::string &pages)
 {
     vn_printMessage(VN_SEVERITY_STATUS, "Printing to %s", job.printer.c_str());
