@@ -17,10 +17,10 @@ struct VN_Vector;
 
 // Lights: points, spots, infinite ones and the sun. Fields marked "frame" are set up for each frame that is rendered.
 
-// VN_lightAllocate(kind), VN_newLight, VN_lightCopy
+// Made by VN_lightAllocate, VN_newLight or VN_lightCopy
 struct light {
     char name[30];         // = "default"
-    int16_t type;          // kind below
+    int16_t type;          // VN_LightType
     VN_RGBA colour;        // = 1 1 1 0
     VN_Vector position;    // the default depends on the kind; kinds 3, 4: direction that the light comes from
     VN_Vector renPosition; // frame

@@ -50,7 +50,7 @@ struct __VN_Material {
     float transp;                   // 0..1; opacity is 1 - transp
     VN_Jitter transpBlur;           // amount: VN_FCV_MATERIAL_TRANSPARENCY_BLUR, file code 8
     float refraction;               // = 1
-    uint32_t renderFlags;           // frame: bits below
+    uint32_t renderFlags;           // frame: VN_RenderFlag (core/render/render_flags.h)
     __VN_Material *next, *former;   // chain of the graph list
     int32_t nbTexture2D;            // each link and unlink updates it; recounted for each frame
     __VN_LclMap *texture2D;         // first of the owned chain
@@ -81,13 +81,6 @@ enum VN_ShadingModel : int32_t {
     VN_SHADING_SHADOW_ONLY,
     VN_SHADING_VERTEX_COLOUR
 };
-
-// Render flags, one set for material, model (__VN_Model) and triangle: 0x2 smooth normals; 0x4
-// textured; 0x10 reflective through a map of method 8; 0x20 reflective, traced; 0x40 static blur;
-// 0x100 transparent; 0x200 transparent and refractive; 0x400 a texture drives diffuse or
-// transparency; 0x800 hit by the current shadow ray (triangle); 0x1000 hidden from eye rays (triangle);
-// 0x2000 hidden from traced rays, casts shadows (triangle, shading model 6); 0x4000 one-sided;
-// 0x8000 degenerate (triangle).
 
 // The defaults, with alpha 0. New materials are copied from it, and models without one are drawn with it; never freed
 extern __VN_Material VN_defaultMaterial;

@@ -46,7 +46,7 @@
 void (*VN_pictureProgress)(float part);
 std::function<bool(int, int, const uint8_t *const (&)[4])> VN_pictureLine;
 
-// ---- Once a render
+// ---- Once for each render
 
 static void useDefaultLight()
 {

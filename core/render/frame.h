@@ -51,8 +51,8 @@ void vn_setWholeBounds(); // the whole rendered part, even where it shows nothin
 // Converts a point by viewMatrix into camera space: from the scene, or from a model while it is converted. `in` and
 // `out` may be the same
 void VN_rawToWorld(const VN_Vector *in, VN_Vector *out);
-void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out); // converts a normal by normalMatrix; the result has no unit length
-void vn_worldToRaw(const VN_Vector *in, VN_Vector *out);     // converts a direction from camera space back into the scene
+void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out); // converts a normal by normalMatrix; not normalized
+void vn_worldToRaw(const VN_Vector *in, VN_Vector *out);     // converts a direction from camera space into the scene
 
 // Converts a point from camera space into column and row of a sample; 0 0 if it is in front of the near plane
 void VN_worldToPrsp1(const VN_Vector *point, VN_Pspoint *out);

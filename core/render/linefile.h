@@ -84,9 +84,9 @@ int vn_linRead(const char *name, vn_LineDrawing *drawing);
 // ---- Pictures
 
 // Converts line files into pictures. The arguments are those of a program, with its name first; without any others it
-// prints the usage. White lines on a transparent background, 640 pixels wide: lin2pic shot.12 shot.12.pic 640 -b 0 0 0
-// 0
-// -f 1 1 1 1. Returns 0 if done, -1 if refused or failed
+// prints the usage. Returns 0 if done, -1 if refused or failed. White lines on a transparent background, 640 pixels
+// wide:
+//   lin2pic shot.12 shot.12.pic 640 -b 0 0 0 0 -f 1 1 1 1
 int lintopic(int count, const char *const *arguments);
 
 // Writes a vector picture (PICT) of that width in pixels. headerSize 128: with a MacBinary header, 0: without

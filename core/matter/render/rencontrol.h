@@ -145,20 +145,19 @@ struct VN_RenControl {
     int16_t xres, yres;                                            // = 500 424
 };
 
-// 1 and 2 hidden line, 9 external tracer
 enum VN_AntiAliasing : int32_t { VN_ANTIALIAS_FIXED, VN_ANTIALIAS_ADAPTIVE, VN_ANTIALIAS_HARDWARE };
 
 enum VN_RenderType : int32_t {
     VN_RENDER_WIRE,
-    VN_RENDER_HIDDEN1,
-    VN_RENDER_HIDDEN2,
+    VN_RENDER_HIDDEN1, // line drawing without hidden lines
+    VN_RENDER_HIDDEN2, // the same, without edges inside smooth surfaces
     VN_RENDER_DEPTH_CUE,
     VN_RENDER_BUILT_IN,
     VN_RENDER_HARDWARE,
     VN_RENDER_GHOST,
     VN_RENDER_ROTO_WIRE,
     VN_RENDER_ROTO_SHADED,
-    VN_RENDER_TRACER
+    VN_RENDER_TRACER // an external ray tracer
 };
 enum VN_RenderImgFormats : int32_t {
     VN_IMGFORMAT_PIC,

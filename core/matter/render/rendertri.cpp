@@ -117,7 +117,8 @@ void VN_makeVertices(__VN_Model *model, int detail)
         turnNormals(model);
 }
 
-// Where the materials of a mesh have different textures, its polygons can't share vertices.
+// Lets the mesh code find materials with textures of their own. Polygons on both sides of such a material's border
+// don't share render vertices.
 static const bool isTextureKnown = [] {
     vn_hasOwnTexture = [](const __VN_Material *material, const __VN_LclMap *map) {
         return material->texture2D && material->texture2D != map;

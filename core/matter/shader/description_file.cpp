@@ -187,7 +187,7 @@ bool readBuilds(FILE *file, VN_CustomShader *shader)
 // ---- Declarations
 
 constexpr Keyword declarations[] = {{"declare", VN_SHTOKEN_DECLARE},
-                                    {"scalar_texture", VN_SHTOKEN_SCALAR_TEXTURE}, // before "scalar", its beginning
+                                    {"scalar_texture", VN_SHTOKEN_SCALAR_TEXTURE}, // before "scalar"
                                     {"vector_texture", VN_SHTOKEN_VECTOR_TEXTURE},
                                     {"color_texture", VN_SHTOKEN_COLOR_TEXTURE},
                                     {"boolean", VN_SHTOKEN_BOOLEAN},

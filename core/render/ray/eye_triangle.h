@@ -19,7 +19,7 @@ struct vn_EyeTriangle {
     float normal[3], invD;
     float size; // the largest component of the normal
 
-    // For each vertex the plane through the eye and the opposite edge. The sign of its product with a direction tells
+    // For each vertex the plane through the eye and the opposite edge. The sign of its product with a direction says
     // on which side of the edge a ray passes. The neighbouring triangle has exactly the negative plane, so that no ray
     // passes between the two.
     float edges[3][3];

@@ -18,7 +18,8 @@ inline float vn_closeTo(const VN_Vector &origin, float t)
     return (fabsf(origin.x) + fabsf(origin.y) + fabsf(origin.z) + t) * vn_closeBy;
 }
 
-// Whether two triangles belong to the same surface, of which the nearer one is seen. Two instances of one model are different surfaces.
+// Whether two triangles belong to the same surface, of which the nearer one is seen. Two instances of one model are
+// different surfaces.
 inline bool vn_areOneSurface(const tn &one, const tn &other)
 {
     return one.rank == other.rank && one.elemIndex == other.elemIndex && one.material == other.material;

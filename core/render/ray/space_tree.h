@@ -13,8 +13,7 @@ struct tree;
 //
 // - The box tree (box_tree.h) finds hits. Each frame that traces rays has one.
 // - The cells divide the scene's box into empty and filled parts. They are built only if they are needed: for lights
-// that
-//   light only some models, to find what an unlit model hides, and for the statistics.
+//   that light only some models, to find what an unlit model hides, and for the statistics.
 
 // Adjacent triangles, in memory that is valid until the frame is finished
 struct vn_TriangleRun {

@@ -389,7 +389,7 @@ void vn_EyeSamples::colourOthers(const int *samples, int count, VN_RGBAZO *const
     int owners[vn_mostBundled], nbRays = 0;
     for (int i = 0; VN_database.boxes && i < count; ++i)
         if (nearest[samples[i]] >= 0 && !hasLook(opaqueHit(samples[i]))) {
-            new (&rays[nbRays]) VN_Ray(rayTo(opaqueHit(samples[i]), samples[i])); // constructed in place, without a copy
+            new (&rays[nbRays]) VN_Ray(rayTo(opaqueHit(samples[i]), samples[i])); // constructed in place, not copied
             owners[nbRays++] = i;
         }
     secondaryRays.look(rays, nbRays);

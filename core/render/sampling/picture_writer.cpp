@@ -57,8 +57,8 @@ static void checkDirectory(const std::string &path)
     vn_fatal("Cannot open output file : ", picture.path.c_str(), 1);
 }
 
-// Opens the file unless another render has this frame. The lock is needed only until the file exists, which then informs
-// other renders.
+// Opens the file unless another render has this frame. The lock is needed only until the file exists, which then
+// informs other renders.
 static bool openUnlessTaken()
 {
     const std::string lock = picture.path + ".sema";
