@@ -278,7 +278,7 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
         return;
 
     const VN_DuplicSettings &o = VN_glbDuplic;
-    if (force || source->nbMtrl > 0) // else the copy still shows what it inherits, or the material of its master
+    if (force || source->nbMtrl > 0) // else the copy still shows what it inherits, or its master's material
         vn_materialEnsureDefault(target);
     vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
     takeTextures(Wearer(source), Wearer(target), target, {force || o.txt2dGlbDup, force || o.txt2dGlbAnim},

@@ -15,7 +15,7 @@ struct VN_Vector;
 struct VN_Camera {
     char *name;
     int16_t viewType;        // VN_ViewType, 0 for scene cameras (renderers set 2003)
-    uint16_t schematicFlags; // of a schematic view, which kinds it shows: 1 light, 2 model, 4 motion, 8 matter
+    uint16_t schematicFlags; // of a schematic view, the kinds it shows: 1 light, 2 model, 4 motion, 8 matter
     int16_t orientMode;      // 0 aimed at the interest, else three angles
     int16_t mode;            // VN_CameraMode
     VN_Vector position;      // = 0 0 100
@@ -112,7 +112,9 @@ int VN_camGetDefaultFromId(int viewType, VN_Camera *camera);
 // Gives the camera the aspect of a picture format, but doesn't store the format's number. Returns 1 if the aspect
 // changed
 int VN_camAspSet(VN_Camera *camera, int format);
-void VN_changeCameraAspect(VN_Camera *camera, int format); // VN_camAspSet, and redraws the views that show the camera
+
+// VN_camAspSet, and redraws the views that show the camera
+void VN_changeCameraAspect(VN_Camera *camera, int format);
 
 // ---- Matrix, framing, moves ----
 

@@ -36,7 +36,7 @@ struct light {
     float umbra;                                  // = .75; light left in shadow
     float depthMatrix[4][4], mapProjection[4][4]; // frame
     float **map;                                  // frame, in the arena
-    int32_t mapSize;                              // frame: mapResolution, or less if the picture can't show as much
+    int32_t mapSize;                              // frame: mapResolution, or less if the picture shows less
     int32_t mapResolution;                        // = 500; at least 1; 16 bits in files
     int32_t filterSize;                           // = 10; 16 bits in files
     int32_t filterRadius, frameStep;              // frame: used in the shadow map
@@ -137,7 +137,9 @@ void VN_setBlbModel(light *light);     // places VN_bulbIcon
 
 // Whether the list of a selective light has the model
 bool vn_lightHolds(const light *light, const __VN_Model *model);
-int vn_lightChooseModel(light *light, __VN_Model *model, int in); // adds or removes it; 0: the light isn't selective
+
+// Adds the model to the list or removes it. 0: the light isn't selective
+int vn_lightChooseModel(light *light, __VN_Model *model, int in);
 
 // Area lights
 void VN_setAreaRect(light *source);           // computes the area's corners from its scale and matrix

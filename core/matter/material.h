@@ -64,7 +64,7 @@ struct __VN_Material {
     VN_PowEntry decayTable[200];    // frame
     int32_t flags;                  // = 1; 0x80 replaced by an effect's transfer
     int32_t glId;                   // = -1; index of its element; the GL material is glId + 2
-    int32_t dirty;                  // = 1; GL definition is outdated; lists of changed materials take only those with 1
+    int32_t dirty;                  // = 1; GL definition is outdated; only 1 counts in lists of changes
     __VN_UDF *materialShader, *volumeShader, *shadowShader; // owned; in this order in files
     float alpha;             // = 1; GL alpha; 0 in the static default until set
     __VN_UserNode *userData; // owned
@@ -116,7 +116,9 @@ void VN_deleteMaterialShaders(__VN_Material *material); // unregisters and frees
 // Frees what the material owns, unlinks it and nulls the pointer, but keeps the record: remember its address to `free`
 // it. The triangles of `model` are freed too; it may be null
 void VN_materialDispose(__VN_Model *model, __VN_Material **material);
-void vn_materialEnterChain(VN_GrafList *list, __VN_Material *material); // inserts it at the head; null: no list
+
+// Inserts it at the head of the chain. Without a list it does nothing
+void vn_materialEnterChain(VN_GrafList *list, __VN_Material *material);
 
 // Returns 1 if one material can replace the other. Names and user data aren't compared. 0 for a material and itself,
 // and for materials with shaders
@@ -141,7 +143,9 @@ int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, 
 // Removes a material from a model and returns 1; 0 for the first of several. relax 1 also removes the relation,
 // askReset 1 asks the user before the polygons lose their texture coordinates
 int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int relax, int askReset);
-int VN_materialSetCurrent(__VN_Model *model, __VN_Material *material); // also selects its polygons; 0: not on the model
+
+// Makes a material current, and selects its polygons. 0: it isn't on the model
+int VN_materialSetCurrent(__VN_Model *model, __VN_Material *material);
 
 // Appends a copy of the default material, makes it current and returns 1; 0 for null or a metaball
 int VN_mdlAddDefaultMaterial(__VN_Model *model);

@@ -30,7 +30,7 @@ std::vector<vn_Look> vn_looksOf(__VN_Model *model);
 enum vn_LookCopy {
     VN_LOOKS_OF_NOW,    // without animation
     VN_LOOKS_MOVING,    // with animation
-    VN_LOOKS_BY_CORNERS // with animation; for a new model with another bounding box, or with looks of several models
+    VN_LOOKS_BY_CORNERS // with animation; for a model with another bounding box, or looks of several models
 };
 
 // Gives `made`, which is already in its place, copies of these looks. With VN_LOOKS_BY_CORNERS, pictures that were

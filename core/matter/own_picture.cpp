@@ -174,7 +174,8 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *d
     for (const Parts &frame : frames) {
         const std::string copy = vn_picturePath(own + frame.number);
         std::error_code none;
-        if (fs::exists(copy + ".pic", none)) // the same picture, perhaps converted by another user: their file stays
+        // An existing file holds the same picture, perhaps converted by another user, and stays.
+        if (fs::exists(copy + ".pic", none))
             continue;
         if (!convert(frame.path(), copy))
             return "";

@@ -101,7 +101,7 @@ int VN_shaderInitialize(VN_CustomShader *shader, const char *name, const char *l
 // Adds a reference and returns the description, null if it is unknown. The type isn't compared
 VN_CustomShader *VN_shaderFind(const char *name, const char *library, int type);
 VN_CustomShader *VN_shaderCopy(VN_CustomShader *shader); // adds a reference and returns the same record
-int VN_shaderDispose(VN_CustomShader *shader);           // removes a reference; the last one frees it. 0: unknown
+int VN_shaderDispose(VN_CustomShader *shader);           // removes a reference; the last frees it. 0: unknown
 
 // Descriptions name code that is compiled, linked and run. So scenes and descriptions may only name files inside their
 // library
@@ -113,7 +113,8 @@ VN_CustomDialog *VN_shaderGetDialog(VN_CustomShader *shader); // null: unreadabl
 
 // Returns the number of characters copied, 0 if there is no name
 int VN_shaderGetName(VN_CustomShader *shader, char *buffer, int size);
-int VN_shaderGetFuncName(VN_CustomShader *shader, char *buffer, int size); // the function's name in the scene text
+// The name of the shader's function in the scene text
+int VN_shaderGetFuncName(VN_CustomShader *shader, char *buffer, int size);
 
 int VN_shaderGetType(const VN_CustomShader *shader); // VN_ShaderType, 0 = unknown
 int VN_shaderUseDefault(VN_CustomShader *shader);

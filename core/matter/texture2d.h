@@ -65,7 +65,7 @@ struct __VN_LclMap {
     VN_Vector rot;                  // radians
     VN_Vector trans;                // -1..1, fraction of the half extents
     VN_Vector scal;                 // = 1 1 1, at least 1
-    float txtsup[4][4];             // = identity; the inverse rotation. Its rows take a point into the support
+    float txtsup[4][4];             // = identity; the inverse rotation. Its rows take points into the support
     int16_t uRepeat, vRepeat;       // = 1
     int16_t uvSwap;
     int16_t uAlternate, vAlternate;   // every other repeat is mirrored
@@ -90,8 +90,8 @@ struct __VN_LclMap {
     __VN_LclMap *next;                        // same model or material
     VN_CropView *cropView;                    // set while an editor runs
     int16_t forceTransparency;                // file code 35
-    int32_t glTexId; // = -1; index of its element in TEXTURES2D, or of an earlier element with the same picture
-    uint16_t glUpdate;    // = 3; work for the display: 1 read picture, 2 coordinates, 4 define, 8 video
+    int32_t glTexId;   // = -1; index of its element in TEXTURES2D, or of an earlier one with the same picture
+    uint16_t glUpdate; // = 3; work for the display: 1 read picture, 2 coordinates, 4 define, 8 video
     __VN_UDF *shader;     // owned
     int16_t dialogFlag70; // roughness displaces instead of bumping, file code 37
     int16_t glFlagA;      // file 0x0234: GL repeat, three components
@@ -148,13 +148,13 @@ int vn_textureEqual(const __VN_LclMap *a, const __VN_LclMap *b);
 
 // Marks the texture as unsaved, and redraws it with its models and materials
 void VN_texture2DSetDirty(__VN_LclMap *texture);
-void VN_updTxt2dEffects(__VN_LclMap *texture); // updates `effectOn`; call it after a change of amounts or method
+void VN_updTxt2dEffects(__VN_LclMap *texture); // updates `effectOn`; call it if amounts or method change
 
 // Sets the wrap flags by the method, then limits the scale; model may be null
 void VN_txt2dSetWrap(__VN_Model *model, __VN_LclMap *texture);
 void VN_txt2dSetScale(__VN_LclMap *texture); // limits the scale where the texture wraps: -1..1, never 0
 void vn_mdlTxtSetDirtyHW(__VN_Model *model,
-                         int recursive); // only for the display; 1: also for sons that show the model's materials
+                         int recursive); // only for the display; 1: also for sons that show its materials
 
 // Checked setters. VN_validTxt2dMethod refuses to change between reflection maps and other methods while the texture
 // has a shader
@@ -197,7 +197,8 @@ void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, 
 int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int report);
 int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report);
 
-int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture); // of the model or a material; 0: not there
+// Make a texture of the model or its materials current, or one of this material. 0: it isn't there
+int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture);
 int vn_texture2DlSetCurrent(__VN_Material *material, __VN_LclMap *texture);
 
 // Copies 2D and 3D textures. force 1: regardless of VN_glbDuplic; fit 1: adapts the projection

@@ -11,7 +11,7 @@ enum VN_T2dMethod : int32_t {
     VN_T2D_XZ,     // along Y; the picture is mirrored when seen from above, and readable from below
     VN_T2D_YZ,
     VN_T2D_UV,          // the surface's own coordinates
-    VN_T2D_CYLINDRICAL, // about the support's Y axis. The picture's middle faces -X, also with VN_T2D_SPHERICAL
+    VN_T2D_CYLINDRICAL, // about the support's Y axis. The picture's middle faces -X, as with VN_T2D_SPHERICAL
     VN_T2D_SPHERICAL,
     VN_T2D_TRACED_REFLECTION, // the surroundings: seen in a mirror where its rays hit nothing
     VN_T2D_REFLECTION         // the surroundings: seen in a mirror in place of the scene, without rays

@@ -31,12 +31,12 @@ struct __VN_Texture3D {
     int16_t
         effectMapping; // = 1; reflection, transparency, roughness by 2 intensity, else alpha; file code 33
     VN_RGBA colors[5]; // = grey ramp 0 to 1; alpha 0
-    float fct1, fct2, fct3; // = .25 .5 .75; positions of the three middle colours on the ramp, in ascending order
+    float fct1, fct2, fct3; // = .25 .5 .75; positions of the middle colours on the ramp, in ascending order
     VN_Txt3d *txt3d;        // owned, derived: the pattern in the form that the renderers read
     VN_Vector scale;        // = 1 1 1
     VN_Vector rotation;     // radians
     VN_Vector translation;
-    float tform[4][4];       // derived from scale, rotation and translation: from the model's axes into the pattern's
+    float tform[4][4];       // derived from the three above: from the model's axes into the pattern's
     int32_t effectFlags[10]; // derived, like __VN_LclMap::effectOn
     float ambient;           // = .75
     float diffuse;           // = 1
@@ -74,7 +74,9 @@ int vn_texture3DEqual(const __VN_Texture3D *a, const __VN_Texture3D *b); // 1 wh
 // ---- After a change of settings
 
 void VN_updTxt3dTurb(__VN_Texture3D *texture);
-void VN_texture3DSetDirty(__VN_Texture3D *texture); // marks it as unsaved, and redraws it with its models and materials
+
+// Marks it as unsaved, and redraws it with its models and materials
+void VN_texture3DSetDirty(__VN_Texture3D *texture);
 
 // Checked setters
 int VN_validTxt3dNbIter(__VN_Texture3D *texture, int count);    // 1..8

@@ -115,7 +115,7 @@ int VN_udfDispose(__VN_UDF *instance)
 {
     if (!instance)
         return 1;
-    const auto found = placeOf.find(instance); // the instance may have been freed already: don't read it before this
+    const auto found = placeOf.find(instance); // it may have been freed already: don't read it before this
     if (found == placeOf.end())
         return 0;
 

@@ -25,7 +25,7 @@ struct __VN_UDF {
     int32_t elemIndex;  // = -1, while it isn't an element
     int16_t active;     // takes part in rendering; file code 2; the tracer's translator accepts only 1
     int32_t dirty;      // changed since its file was read or written
-    int16_t internal;   // has no element file of its own, and most operations refuse it; file code 3, UDF_INTERNAL
+    int16_t internal;   // has no element file, and most operations refuse it; file code 3, UDF_INTERNAL
     int32_t order;      // position in its owner's array, from 1
     int32_t shaderType; // VN_ShaderType
     char *version;      // for the file; borrowed
@@ -111,17 +111,17 @@ int VN_udfGetDescName(__VN_UDF *instance, char *buffer, int size); // the descri
 int VN_udfIsActive(__VN_UDF *instance);                            // the user's switch; 0 for null
 void VN_udfSetActive(__VN_UDF *instance, int active); // also counts the active users of the description
 int VN_udfIsInternal(__VN_UDF *instance);             // 0 for null
-int VN_udfIsEnabled(__VN_UDF *instance);              // 1: it is active, and its description is marked for this run
+int VN_udfIsEnabled(__VN_UDF *instance);              // 1: active, and its description is marked for this run
 int VN_udfUseDefault(__VN_UDF *instance);             // 1: it also takes the standard parameter block
 void VN_udfResetActive();                             // clears the run marks of all descriptions
 void VN_udfSetAsSelected(__VN_UDF *instance);         // marks its description for the run
 void vn_udfSetDirty(__VN_UDF *instance, int dirty);   // also marks its element
-void vn_udfCurveChanged(const fcurve *curve);         // marks the instance whose parameter the curve drives, if any
+void vn_udfCurveChanged(const fcurve *curve);         // marks the instance whose parameter the curve drives
 
 // ---- Parameters
 
 int VN_udfEditParms(__VN_UDF *instance);            // shows the parameter dialog; 0: there is none
-void VN_udfAttachArrayElements(__VN_UDF *instance); // adds relations to the elements that array parameters name
+void VN_udfAttachArrayElements(__VN_UDF *instance); // relates it to the elements that array parameters name
 void VN_makeUDFArrayRelations();                    // does so for all instances of the scene
 
 // Convert the parameters. 0: the description can't be read
@@ -162,7 +162,7 @@ int VN_udflistReorder(__VN_UDF **array, int count);   // sets `order` to 1, 2 ..
 // Returns the lines of a dialog's list: one for each instance, and an empty one for adding another. Null out of memory;
 // free it by VN_textListDispose. The instances still belong to their owner
 VN_Textlist *VN_shdlistFill(__VN_UDF **instances, int count);
-int VN_shdlistAdd(VN_Textlist *list, __VN_UDF *instance);                // inserts it before the last line; 0: refused
+int VN_shdlistAdd(VN_Textlist *list, __VN_UDF *instance);                // before the last line; 0: refused
 int VN_shdlistDelete(VN_Textlist *list, int index);                      // 0: no such line
 void VN_shdlistMoveup(VN_Textlist *list, int index);                     // swaps it with the line before
 void VN_shdlistModify(VN_Textlist *list, int index, __VN_UDF *instance); // shows another one, or its new name

@@ -209,7 +209,8 @@ static bool openPicture()
         case vn_Unfinished::NOTHING:
             break;
         }
-    const bool isThere = VN_ren.finframe && access(vn_framePath("pic").c_str(), F_OK) == 0; // and can't be resumed
+    // The picture exists, and can't be resumed.
+    const bool isThere = VN_ren.finframe && access(vn_framePath("pic").c_str(), F_OK) == 0;
     return vn_rleInit(VN_ren.jump && !isThere);
 }
 

@@ -25,7 +25,7 @@ void VN_renExit(__VN_Model *chain, int freeCoords);
 void VN_update(float time); // all steps of this section, for a time in seconds
 void vn_evaluateScene(float time);
 void vn_prepareFrame(); // all steps but vn_evaluateScene, for the scene as it is
-void vn_initFade();  // the background, and the colour into which distant samples fade
+void vn_initFade();     // the background, and the colour into which distant samples fade
 void vn_initDof();   // after vn_initFade, before VN_camera
 void VN_camera();    // matrices of the render camera; vn_fatal if it has no direction
 void VN_materials(); // the fields of all materials that the renderer computes
@@ -33,7 +33,9 @@ void VN_processMaterials(VN_ElemDict *render);        // the same for a render d
 void VN_processTextures(VN_ElemDict *dict, int load); // texture windows; load 1 also reads the pictures
 // Makes a table with that many entries from `amount`, in the frame's arena
 void vn_initJitter(int count, VN_Jitter *jitter);
-void vn_lights(); // render fields and shadow maps of the lights; maps are renders, so VN_database is saved and restored
+
+// Computes render fields and shadow maps of the lights. Maps are renders, so VN_database is saved and restored
+void vn_lights();
 
 // Updates the transformations of expanded instances; call it before vn_traverse
 void vn_traverseExpandedInstance(__VN_Model *root);
@@ -51,8 +53,12 @@ void vn_setWholeBounds(); // the whole rendered part, even where it shows nothin
 // Converts a point by viewMatrix into camera space: from the scene, or from a model while it is converted. `in` and
 // `out` may be the same
 void VN_rawToWorld(const VN_Vector *in, VN_Vector *out);
-void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out); // converts a normal by normalMatrix; not normalized
-void vn_worldToRaw(const VN_Vector *in, VN_Vector *out);     // converts a direction from camera space into the scene
+
+// Converts a normal by normalMatrix. The result isn't normalized
+void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out);
+
+// Converts a direction from camera space back into the scene
+void vn_worldToRaw(const VN_Vector *in, VN_Vector *out);
 
 // Converts a point from camera space into column and row of a sample; 0 0 if it is in front of the near plane
 void VN_worldToPrsp1(const VN_Vector *point, VN_Pspoint *out);

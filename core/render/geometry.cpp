@@ -437,7 +437,8 @@ static void collect(__VN_Model *model)
 {
     if (!collected || collected->insert(model).second)
         return VN_collect(model);
-    VN_stats.vertices += model->nbRenVrt; // the arrays are complete since the first call, which has counted them then
+    // The arrays are complete since the first call, which has counted them.
+    VN_stats.vertices += model->nbRenVrt;
     VN_stats.triangles += model->nbRenTri;
     VN_stats.tcoords += model->nbTcoord;
 }

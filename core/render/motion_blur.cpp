@@ -154,7 +154,7 @@ class Movement
         const int step = apart * VN_ren.sampling;
         for (const float look : looks) {
             const vn_FrameMemory memory;
-            shutter.standAt(look, {1, 1 << 20, step, step / 2, step / 2}); // this moment is hardly any progress
+            shutter.standAt(look, {1, 1 << 20, step, step / 2, step / 2}); // this is hardly any progress
             sinceLast = fabsf(look - std::exchange(last, look));
             effort = 0;
             areMapsRemade = false;
@@ -406,7 +406,7 @@ class Movement
                     box[i + 1] =
                         std::max(box[i + 1], isBefore(at) ? std::min(place, limits[i + 1]) : limits[i + 1]);
                 }
-        const float below = around + float(2 * frame.margin()); // positions include a margin that samples don't have
+        const float below = around + float(2 * frame.margin()); // positions have a margin that samples lack
         if (box[0] <= box[1] && box[2] <= box[3])
             exposure.setMovement(std::max(box[0] - below, limits[0]), std::min(box[1] + around, limits[1]),
                                  std::max(box[2] - below, limits[2]), std::min(box[3] + around, limits[3]));
@@ -465,7 +465,7 @@ struct Plan {
         const float step = movement.largest / float(rounds * each * apart * apart);
         if (!movement.isOfAll && !isDear)
             rounds *= int(std::clamp(ceilf(step / widest), 1.0f, 3.0f));
-        if (isFast && sampling == 1) // with one sample a pixel, an odd number of rounds avoids spokes, too (expose)
+        if (isFast && sampling == 1) // with one sample a pixel, an odd number avoids spokes, too (expose)
             rounds |= 1;
         first = sampling > 1 ? 1 : isFast ? 4 : 2;
         more = rounds - first;

@@ -17,8 +17,9 @@
 static bool mayGoWithout(const __VN_Model *model)
 {
     const bool isSmall = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
-    const bool isBlurred = model->nbMtrl > 0 && model->mtrl[0]->staticBlur; // the blur reaches beyond its triangles
-    const bool isShutterOpen = VN_ren.renmode == 2 && VN_ren.motnblur;      // the model may move into the picture
+    // The blur reaches beyond the triangles, and with an open shutter the model may move into the picture.
+    const bool isBlurred = model->nbMtrl > 0 && model->mtrl[0]->staticBlur;
+    const bool isShutterOpen = VN_ren.renmode == 2 && VN_ren.motnblur;
     return isSmall && !isBlurred && !isShutterOpen && !(VN_ren.rtflags & VN_TRACES_RAYS);
 }
 

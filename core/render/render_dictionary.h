@@ -36,13 +36,18 @@ void VN_propagateMaterial(VN_ElemDict *dict, int defaultMaterial);
 
 // ---- Steps of the update
 
-void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render); // copies placements and geometry
+void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render); // copies placement and geometry
+
+// Copies placements, then computes the matrices below them
 void VN_updateInstTransforms(VN_ElemDict *scene,
-                             VN_ElemDict *render);              // copies placements, then computes matrices below them
-void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem); // computes the matrices of a hierarchy
+                             VN_ElemDict *render);
+
+// Computes the matrices of a hierarchy
+void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem);
 
 // Copies an element's selection state to its descendants; expansions are visible if their instances are
 void VN_propagateSelectFlag(VN_ElemDict *dict, __VN_Elem *elem);
 void vn_renderUpdateInstanceHiddenAndSelect(VN_ElemDict *scene, VN_ElemDict *render);
 
-void vn_disposeExpansions(VN_ElemDict *render); // for VN_deleteRenderDictionary; also frees their elements' objects
+// For VN_deleteRenderDictionary. Also frees the objects of their elements
+void vn_disposeExpansions(VN_ElemDict *render);

@@ -25,7 +25,7 @@ class vn_RenderScene
     light *lights = nullptr;
     __VN_Model *models = nullptr;
     int nbShown = 0;
-    const int64_t refusals = vn_memoryRefusals(); // at the beginning; if the number has grown, some data are missing
+    const int64_t refusals = vn_memoryRefusals(); // at the beginning; if it has grown, some data are missing
 
   private:
     const vn_DopeZoneAside wholeSceneMoves;

@@ -445,7 +445,7 @@ struct vn_StillPicture {
     std::atomic<int> nbLines = 0;                             // number of lines that have been begun
 
     // The current frame
-    bool goesOn = false, isKept = false; // whether it reuses the last frame, and whether the next one can reuse it
+    bool goesOn = false, isKept = false; // whether it reuses the last frame, and the next one can reuse it
     bool isCompared = false;
     std::vector<__VN_Model *> models;
     std::vector<size_t> changed;

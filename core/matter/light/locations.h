@@ -19,6 +19,9 @@ int vn_angleParse(const char *text, int isLatitude, int32_t *minutes);
 std::string vn_angleFormat(int32_t minutes, int isLatitude); // nine characters, as "  46 49 N"
 
 std::vector<vn_Location> vn_locationListRead(); // sorted; lines that can't be understood are left out
-int vn_locationListWrite(const std::vector<vn_Location> &list); // 0: it couldn't be written, and the user was told
-void vn_locationListPut(std::vector<vn_Location> *list, const vn_Location &location); // replaces one of that name
+int vn_locationListWrite(const std::vector<vn_Location> &list); // 0: not written, and the user was told
+
+// Adds a location, or replaces the one of the same name
+void vn_locationListPut(std::vector<vn_Location> *list, const vn_Location &location);
+
 std::string vn_locationRow(const vn_Location &location);                              // as lists show it

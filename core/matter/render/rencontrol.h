@@ -66,7 +66,7 @@ struct VN_MentalRay {
     int32_t mrprimrc, mrsecrc, mrmlimrc;          // = 0 0 10
     int32_t mrbspdep, mrbspsiz;                   // = 40 6
     float mrgamma;                                // = 1
-    int32_t mrdither;                             // unused: the setter writes the render control's dither instead
+    int32_t mrdither;                             // unused: the setter writes the render control's dither
     int16_t mrdesat, mradapt;                     // = 0 1
     float mrcontrr, mrcontrg, mrcontrb, mrcontra; // = .1
     float mrfiltw, mrfilth;                       // = 2
@@ -128,7 +128,7 @@ struct VN_RenControl {
     // sub-region for previews, renders; during their own previews the editors keep the first at 0
     int16_t prvsbfrm, rndsbfrm;
     int16_t prvdwsub, rnddwsub;           // = 1; render the sub-region before the rest
-    float lftsfo, rgtsfo, topsfo, botsfo; // = .2; fractions of the picture; in VN_ren they are converted into pixels
+    float lftsfo, rgtsfo, topsfo, botsfo; // = .2; fractions of the picture; in VN_ren converted into pixels
     int16_t sfoxres, sfoyres;
     int16_t dotabs; // tag files
     int16_t resume;

@@ -113,7 +113,8 @@ void VN_makeVertices(__VN_Model *model, int detail)
     if (!model)
         return;
     makeWholeShape(model, detail);
-    if (model->type != VN_MODELTYPE_MESH && arePointsMirrored(model)) // meshes compute their normals accordingly
+    // Mirrored points reverse the normals. Meshes need no correction, since they compute theirs accordingly.
+    if (model->type != VN_MODELTYPE_MESH && arePointsMirrored(model))
         turnNormals(model);
 }
 

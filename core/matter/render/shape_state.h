@@ -7,5 +7,7 @@ struct __VN_Model;
 // The parts of vn_renderSource (rendertri.h), for functions that know where a mesh has changed
 // (core/geometry/mesh_changes.h)
 
-uint64_t vn_shapeState(const __VN_Model *model, uint64_t meshState); // as if vn_meshState of its mesh were `meshState`
-uint64_t vn_renderLooks(const __VN_Model *model);                    // everything but the shape
+// The state of the shape, as if vn_meshState of its mesh were `meshState`
+uint64_t vn_shapeState(const __VN_Model *model, uint64_t meshState);
+
+uint64_t vn_renderLooks(const __VN_Model *model); // everything but the shape

@@ -82,7 +82,7 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
     VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
     centre = vn_txtMovedCentre(texture, centre);
 
-    const auto *rest = static_cast<const VN_Mesh *>(vn_restGeometry(model)); // renders use the undeformed shape, too
+    const auto *rest = static_cast<const VN_Mesh *>(vn_restGeometry(model)); // undeformed, as in renders
     __VN_Tcoord *pair = pairs;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];

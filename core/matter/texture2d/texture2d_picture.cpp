@@ -306,7 +306,8 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
         return 1;
 
     const std::string name = texture->picName;
-    if (VN_dbfilenameRemovePath(name.c_str()) == std::string(standInName)) { // the stand-in of another installation
+    // The picture is the stand-in of another installation.
+    if (VN_dbfilenameRemovePath(name.c_str()) == std::string(standInName)) {
         take(texture, nullptr, standIn());
         return 1;
     }

@@ -56,7 +56,8 @@ struct Clip {
 };
 
 struct Reach {
-    bool isBefore = false, isWithin = false, isBeyond = false; // before the near plane, between, behind the far plane
+    // Whether there are vertices before the near plane, between both planes, and behind the far plane
+    bool isBefore = false, isWithin = false, isBeyond = false;
 
     void add(const Reach &other)
     {

@@ -53,7 +53,7 @@ class vn_LineScene
         isPerspective; // `near` is 1 / distance, otherwise a constant minus the distance
 
   private:
-    int32_t addPoints(const VN_Mesh *mesh, const double (&matrix)[4][4]); // returns the index of the first one
+    int32_t addPoints(const VN_Mesh *mesh, const double (&matrix)[4][4]); // returns the index of the first
     void addMesh(const VN_Mesh *mesh, const double (&matrix)[4][4], bool isMirrored);
 
     double projection[4][4];

@@ -334,7 +334,8 @@ void vn_softpoints(const VN_Vector *from, int count, size_t stride)
 
 void vn_softline(int from, int to)
 {
-    const size_t a = static_cast<size_t>(from), b = static_cast<size_t>(to); // negative indexes become large numbers
+    // Negative indexes become large numbers.
+    const size_t a = static_cast<size_t>(from), b = static_cast<size_t>(to);
     if (a >= points.size() || b >= points.size())
         return;
     moveTo(points[a].at, points[a].code);

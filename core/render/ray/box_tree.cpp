@@ -114,7 +114,7 @@ int vn_boxTreeBelow(const vn_BoxTree *boxes, VN_Ray *ray)
 
 vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin)
 {
-    return vn_Obstacle(obstacle(*boxes, const_cast<VN_Ray &>(*ray), from, tmin)); // doesn't write into the ray
+    return vn_Obstacle(obstacle(*boxes, const_cast<VN_Ray &>(*ray), from, tmin)); // doesn't write to the ray
 }
 
 vn_Obstacle vn_boxTreeObstacles(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin,

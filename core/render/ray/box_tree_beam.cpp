@@ -286,7 +286,7 @@ VN_EIGHT_LANES void followBeams(const vn_BoxTree &boxes, const vn_LightRays &ray
     for (auto rest = uint32_t((uint64_t{1} << rays.count) - 1); rest;) {
         const Beam beam(rays, rest);
         follow(boxes, beam, tmin, found);
-        rest &= ~beam.members() & (rest - 1); // the first ray may have undefined numbers, and is removed in any case
+        rest &= ~beam.members() & (rest - 1); // the first ray is removed even if its numbers are undefined
     }
 }
 

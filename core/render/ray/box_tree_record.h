@@ -35,7 +35,7 @@ class vn_BlockMember
 
 // Up to eight triangles in five cache lines. Most of the memory that rays read consists of these
 struct alignas(64) vn_TriangleBlock {
-    VN_Floats corners[3][3]; // x of the three corners, then y, then z. Unused lanes are 0, and no ray hits them
+    VN_Floats corners[3][3]; // x of the three corners, then y, then z. Unused lanes are 0: no ray hits them
     vn_BlockMember members[8];
 };
 static_assert(sizeof(vn_TriangleBlock) == 320);

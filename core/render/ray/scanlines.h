@@ -28,7 +28,9 @@ struct vn_SampleSpan {
     int32_t first, last; // highest and lowest scanline
     tn *triangle;
 };
-vn_SampleWindow vn_touchedPixels(float left, float right, float low, float high); // the pixels that a box touches
+
+// The pixels that a box touches
+vn_SampleWindow vn_touchedPixels(float left, float right, float low, float high);
 
 // The spans that begin on one scanline; the one filed last comes first
 struct vn_SpanRun {

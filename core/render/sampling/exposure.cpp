@@ -266,7 +266,8 @@ void vn_Exposure::beginMovement()
 
 void vn_Exposure::end(int first, int more)
 {
-    weights[0] = allWeights() * float(first); // sums of integers, so that pixels that are always opaque get exactly 1
+    // Sums of integers, so that pixels that are always opaque get exactly 1.
+    weights[0] = allWeights() * float(first);
     weights[1] = allWeights() * float(first + more);
     taken = {};
 }

@@ -40,7 +40,7 @@ class vn_Exposure
 
     // Call it when the sharp picture is ready for sampling
     void beginPicture();
-    bool isSharpWanted(const vn_PictureArea &tile) const; // false: the samples of this tile may have any colour
+    bool isSharpWanted(const vn_PictureArea &tile) const; // false: its samples may have any colour
     void addMovement(VN_RGBAZO *samples, int line) const; // replaces pixels from VN_database.colMin on
 
     bool isOfAll = false; // everything moves: no sharp picture is needed, and background can take its place

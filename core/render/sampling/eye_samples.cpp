@@ -87,7 +87,7 @@ constexpr VN_Ints ascending = {0, 1, 2, 3, 4, 5, 6, 7};
 VN_EIGHT_LANES void vn_EyeSamples::aimRow(int first, int count, int column, int row)
 {
     const VN_FrameState &frame = VN_database;
-    const vn_Moment &moment = frame.moment; // its samples have exactly the same directions as in the whole grid
+    const vn_Moment &moment = frame.moment; // its samples have the same directions as in the whole grid
     const float y = frame.gridOrigin.y + float(row * moment.step + moment.row) * frame.gridStep[1],
                 z = frame.gridOrigin.z;
     // The last lanes may go beyond the row, where the next row overwrites them.
@@ -389,7 +389,7 @@ void vn_EyeSamples::colourOthers(const int *samples, int count, VN_RGBAZO *const
     int owners[vn_mostBundled], nbRays = 0;
     for (int i = 0; VN_database.boxes && i < count; ++i)
         if (nearest[samples[i]] >= 0 && !hasLook(opaqueHit(samples[i]))) {
-            new (&rays[nbRays]) VN_Ray(rayTo(opaqueHit(samples[i]), samples[i])); // constructed in place, not copied
+            new (&rays[nbRays]) VN_Ray(rayTo(opaqueHit(samples[i]), samples[i])); // constructed in place
             owners[nbRays++] = i;
         }
     secondaryRays.look(rays, nbRays);

@@ -32,6 +32,6 @@ class vn_FocusBlur
 
     int radius, apart;           // in samples of the sharp picture
     int around;                  // the radius, in samples of this moment
-    float rest;                  // the part of a wide blur that is applied later, or fine lines would leave a grid
+    float rest;                  // the part of a wide blur for later, or fine lines would leave a grid
     std::vector<Neighbour> near; // offsets of samples whose blur may reach a sharp one
 };

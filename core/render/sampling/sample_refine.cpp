@@ -141,7 +141,7 @@ class Candidates
                     surfaces.push_back(span.triangle);
             });
         triangles.clear();
-        triangles.reserve(std::bit_ceil(surfaces.size())); // rounded up, since the next rows may need a few more
+        triangles.reserve(std::bit_ceil(surfaces.size())); // since the next rows may need a few more
         vn_forTriangles(surfaces,
                         [&](size_t, const vn_EyeTriangle &triangle) { triangles.push_back(triangle); });
 
@@ -183,7 +183,7 @@ class Candidates
     size_t words;                 // in each row
     std::vector<uint64_t> wanted; // a bit for each pixel that is refined
     std::vector<int32_t> numbers; // their numbers, where the bit is set
-    std::vector<int32_t> before;  // number of pixels to refine to the left of each column, in all rows together
+    std::vector<int32_t> before;  // number of pixels to refine to the left of each column, in all rows
     std::vector<tn *> surfaces;
     std::vector<vn_EyeTriangle> triangles;          // `surfaces`, prepared for eye rays
     std::vector<std::pair<int32_t, int32_t>> pairs; // pixel, triangle
@@ -258,7 +258,7 @@ class Refinement
         int32_t pixel;
         int8_t left, right, low, high;
         int32_t corners[4];
-        unsigned coarse; // the corners that are replaced by parts of their own, which are stored from `first` on
+        unsigned coarse; // the corners that are replaced by parts of their own, stored from `first` on
         int32_t first;
     };
     struct Place {

@@ -53,7 +53,7 @@ class vn_SpanIndex
     {
         for (int number = int(groups.size()) - 1; number >= low / groupHeight; --number) {
             const Group &group = groups[number];
-            const int above = number * groupHeight - high; // distance from `high` up to the group's lowest row
+            const int above = number * groupHeight - high; // rows from `high` up to the group's lowest one
             if (above >= 0) {
                 if (group.lowest > high)
                     continue;

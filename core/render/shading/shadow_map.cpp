@@ -180,7 +180,7 @@ static void chooseSize(light &source)
 
     const float part = float(source.mapSize) / float(std::max(source.mapResolution, 1));
     source.filterRadius = int(float(source.filterSize / 2) * part + 0.5f);
-    constexpr int mostInARow = 64; // pixels in each direction that are read for a point; more make no difference
+    constexpr int mostInARow = 64; // pixels read in each direction for a point; more make no difference
     source.frameStep =
         std::max({int(float(source.filterStep) * part + 0.5f), 2 * source.filterRadius / mostInARow, 1});
 }

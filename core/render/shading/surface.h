@@ -32,7 +32,8 @@ struct vn_Surface {
     // At the hit of a ray, whose weights needn't add up to 1
     explicit vn_Surface(const VN_Ray &ray);
 
-    vn_Surface(const tn &triangle, const VN_Vector &point, const float (&weights)[3]); // the weights must add up to 1
+    // The weights must add up to 1
+    vn_Surface(const tn &triangle, const VN_Vector &point, const float (&weights)[3]);
 };
 
 // The normal at the hit, normalized. Unless `smooth`, it is that of the first vertex

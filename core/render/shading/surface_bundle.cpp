@@ -95,7 +95,8 @@ VN_EIGHT_LANES void vn_SurfaceBundle::add(const VN_Vectors &directions, const VN
     eight.material = triangles[0]->material;
     eight.count = 8;
     eight.origin = VN_Vectors{};
-    eight.direction = {directions.x, directions.y, directions.z}; // by component: the whole would be read too early
+    // By component: the whole would be read too early.
+    eight.direction = {directions.x, directions.y, directions.z};
     eight.distance = eight.pathLength = distances;
     vn_spread(1, eight.share);
     eight.depth = VN_Ints{} + 1;

@@ -140,12 +140,13 @@ struct Presence {
 
     explicit Presence(const __VN_LclMap &texture)
     {
-        constexpr float step = 1 / 255.0f, least = 1e-5f; // keeps the colours of texels that are all transparent
+        constexpr float step = 1 / 255.0f, least = 1e-5f; // keeps the colours if all texels are transparent
         if (texture.masking == 1) {
             perStep = step;
             withoutAlpha = least;
         } else if (texture.effectChannel == 1 && texture.effectOn[VN_EFFECT_TRANSPARENCY]) {
-            const float amount = std::clamp(texture.transparency, -1.0f, 1.0f); // negative: alpha makes it opaque
+            // With a negative amount, alpha makes the surface opaque.
+            const float amount = std::clamp(texture.transparency, -1.0f, 1.0f);
             perStep = -amount * step;
             withoutAlpha = 1 + least + std::min(amount, 0.0f);
         }
