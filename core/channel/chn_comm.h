@@ -7,20 +7,23 @@ enum VN_ChannelOperation : int32_t;
 struct VN_ChnShmemBlock;
 struct VN_ShmemData;
 
-// What the core shares with the driver programs of input devices while a channel run goes on: an arena in shared memory
-// with the value of each channel, and what the run does.
+// The memory that the core shares with the driver programs of input devices during a channel run: the value of each
+// channel, and the state of the run.
 //
-// The arena is a file, which VN_CHNL_ARENA_NAME names: this block and behind it the semaphores. Each driver has two. A
-// synced driver waits for its run semaphore, reads and writes its channels, and posts its lock semaphore. A free one
-// writes whenever it likes, while it holds its lock semaphore. The layout is FIXED, in the byte order of the machine.
+// The shared memory is a file, named by the environment variable VN_CHNL_ARENA_NAME. It holds this block, and the
+// semaphores behind it, two for each driver. A synced driver waits for its run semaphore, reads and writes its
+// channels, and posts its lock semaphore. A free driver writes at any time, while it holds its lock semaphore. The
+// layout is FIXED, in the byte order of the machine.
 //
-// A driver may keep what it measures between the steps, for keys that tell more than the steps did. When it is asked to
-// refine, it writes the file that CHNL_BUFFER_FILE names, and counts up pipeCount of each channel in it.
-// d = written by drivers, c = by the core
+// A driver may keep the values that it measures between the steps, so that keys can be finer than the steps. When the
+// run asks for them by VN_CHN_OP_REFINE, the driver writes the file that CHNL_BUFFER_FILE names, and adds to pipeCount
+// of each channel in the file.
+//
+// The comments on the fields give the offset in bytes, and "d" if drivers write the field, "c" if the core does.
 struct VN_ShmemData {
     float value;     // raw
     float time;      // seconds since the timer started
-    int16_t written; // new input, not read yet
+    int16_t written; // 1: new input that the core hasn't read yet
     int32_t type;    // VN_ChnDofType
     int16_t active;
 };
@@ -31,9 +34,9 @@ static_assert(sizeof(VN_ShmemData) == 20);
 constexpr uint32_t vn_chnMagic = 0x3510CAFE;
 constexpr int32_t vn_chnVersion = 3;
 constexpr float vn_chnPassBegins =
-    -123.456f; // as value and time: from here on they are of the next recording
+    -123.456f; // as value and time: the values that follow belong to the next recording
 
-enum VN_ChnKept : int32_t { VN_CHN_KEEP_NOTHING, VN_CHN_KEEP_FOR_OTHERS, VN_CHN_KEEP }; // c, c, d
+enum VN_ChnKept : int32_t { VN_CHN_KEEP_NOTHING, VN_CHN_KEEP_FOR_OTHERS, VN_CHN_KEEP }; // the core sets FOR_OTHERS
 
 enum VN_ChnErrorFlag : int32_t { VN_CHN_ERROR = 1, VN_CHN_ERROR_FATAL = 2, VN_CHN_ERROR_STANDARD = 4 };
 
@@ -79,10 +82,10 @@ static_assert(offsetof(VN_ChnShmemBlock, pending) == 28608 && sizeof(VN_ChnShmem
 enum VN_ChannelOperation : int32_t {
     VN_CHN_OP_NONE,
     VN_CHN_OP_KEYFRAME,
-    VN_CHN_OP_RUN = 3, // recording
+    VN_CHN_OP_RUN = 3, // the user records
     VN_CHN_OP_STOP,
-    VN_CHN_OP_REFINE = 6, // what was kept goes into its file
-    VN_CHN_OP_EXIT = 8,   // the program ends
+    VN_CHN_OP_REFINE = 6, // drivers write the values that they kept into their files
+    VN_CHN_OP_EXIT = 8,   // the driver program ends
     VN_CHN_OP_LIVE,
     VN_CHN_OP_TAKE_START = 14,
     VN_CHN_OP_TAKE_END

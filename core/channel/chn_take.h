@@ -8,10 +8,10 @@
 enum VN_ChnTakeFileType : int32_t;
 struct _vn_Chns;
 
-// Takes: what the devices gave during a channel run, value by value with its time, in a file for each driver. A take is a
-// folder, "walk.CHD/TAKE.0007", in which they have the names "mouse.00.chd", by the driver's place in the setup.
+// Takes: the input of a channel run, each value with its time, in one file for each driver. A take is a folder,
+// "walk.CHD/TAKE.0007". Its files are named by the driver and its place in the setup, "mouse.00.chd".
 
-// The last two are written as text
+// The last two types are text files
 enum VN_ChnTakeFileType : int32_t {
     VN_CHNTAKE_ASCII,
     VN_CHNTAKE_BINARY,
@@ -30,15 +30,15 @@ struct VN_ChnTakeData {
     VN_ChnTakeFileType fileType = VN_CHNTAKE_ASCII;
     std::string takeFile, sceneName, driverName, startTC, endTC;
     int32_t numDofs = 0;
-    std::vector<VN_ChnTakeRow> rows; // by time
-    bool complete = false;           // the file has its end
+    std::vector<VN_ChnTakeRow> rows; // in order of time
+    bool complete = false;           // the file ends with its end mark
 };
 
-std::string vn_chnTakeFolder(const _vn_Chns &setup);              // of all takes
+std::string vn_chnTakeFolder(const _vn_Chns &setup);              // the folder of all takes
 std::string vn_chnTakeName(int number);                           // "TAKE.0007"
 std::string vn_chnTakeFile(const std::string &driver, int place); // "mouse.00.chd"
-int vn_chnFreeTake(const std::string &folder, int first);         // behind the last one there; -1 no folder
-bool vn_chnWriteTake(const std::string &path, const VN_ChnTakeData &take); // false: errno says why
+int vn_chnFreeTake(const std::string &folder, int first);         // number after the last take; -1: no folder
+bool vn_chnWriteTake(const std::string &path, const VN_ChnTakeData &take); // false: the reason is in errno
 bool vn_chnReadTake(const std::string &path,
-                    VN_ChnTakeData *take); // false: it is none, told on standard error
-int VN_cvtTakeFile(const char *path);      // text to binary or back, to standard output; 0 refused
+                    VN_ChnTakeData *take); // false: the file is no take; prints why on standard error
+int VN_cvtTakeFile(const char *path);      // converts text to binary or back, to standard output; 0: refused

@@ -1,4 +1,4 @@
-// Connections: what they drive and read, whether it still exists, and how they are scaled.
+// Connections: which parameters and channels they drive and read, whether these still exist, and how values are scaled.
 
 #include <string.h>
 
@@ -57,7 +57,7 @@ std::string vn_chnShortText(const vn_ChnFormula &formula, const expr_node *node,
     return text.substr(0, width - (text.size() - dot) - 2) + ".." + text.substr(dot);
 }
 
-// The third line marks where it is wrong.
+// The third line of the message marks the place of the fault.
 static void tellFault(const std::string &text, const char *place)
 {
     const size_t before =
@@ -83,7 +83,7 @@ VN_Expression *vn_chnParse(const std::string &text)
     return nullptr;
 }
 
-// ---- What they drive and read
+// ---- Targets and sources
 
 bool vn_chnIsChannel(vn_ChnLeaf *leaf)
 {
@@ -168,7 +168,7 @@ bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection)
     return true;
 }
 
-// ---- The objects behind them
+// ---- Objects that connections use
 
 __VN_GrafNode *vn_chnMainNode(__VN_GrafNode *node)
 {

@@ -1,4 +1,4 @@
-// What a driver offers, from its description file, or from the program itself where that has a dialog.
+// Reads the channels of a driver from its description file, or from the program itself if it has a dialog.
 
 #include <stdlib.h>
 #include <unistd.h>
@@ -51,7 +51,7 @@ const std::string &vn_chnFolder()
 
 void vn_chnSetFolder(const std::string &chosen)
 {
-    const std::string folder = chosen; // it may be one of them
+    const std::string folder = chosen; // a copy, since `chosen` may be an element of folders()
     std::erase(folders(), folder);
     folders().insert(folders().begin(), folder);
 }
@@ -84,7 +84,7 @@ static std::string restOfLine(FILE *file)
 
 namespace
 {
-// "CHANNEL_DRIVER 1.0", then a line for each thing:
+// "CHANNEL_DRIVER 1.0", then one line for each property:
 //
 //     DOF_NUM 2
 //     DOF_NAME 0 x
@@ -116,7 +116,7 @@ class Description
     }
 
   private:
-    // False: nothing more can be understood
+    // False: the rest can't be read
     bool readLine(const std::string &keyword)
     {
         if (keyword == "DOF_NUM")
@@ -129,7 +129,7 @@ class Description
             return readType();
         if (keyword == "ERROR")
             return readError();
-        restOfLine(file); // a comment, or of another version
+        restOfLine(file); // a comment, or a keyword of another version
         return true;
     }
 
@@ -240,7 +240,7 @@ custom_effect_list_struct *vn_chnDialogEffect(const _vn_ChnDrv &driver)
 {
     if (custom_effect_list_struct *effect = VN_cusFindEffect(&VN_cusChns, driver.name.c_str()))
         return effect;
-    // Only some folders were looked through at the start.
+    // Only the installed folders were searched for dialogs at the start.
     const std::string path = vn_chnProgram(driver) + ".cus";
     if (!vn_chnIsFileName(driver.name) || access(path.c_str(), R_OK) != 0)
         return nullptr;
@@ -281,9 +281,10 @@ void vn_chnReadErrors(_vn_ChnDrv *driver)
                         driver->name.c_str(), int(known.dofs.size()), int(driver->dofs.size()));
 }
 
-// ---- Programs with a dialog. It belongs to the installed effect, and has the values of one driver at a time.
+// ---- Programs with a dialog. The dialog belongs to the installed effect, and shows the values of one driver at a
+// time.
 
-static constexpr int SWITCH = 3; // item of such a dialog, where it has one
+static constexpr int SWITCH = 3; // item that switches the driver on, in dialogs that have it
 
 static bool hasSwitch(const custom_effect_list_struct *effect)
 {
@@ -316,7 +317,7 @@ void VN_chnDrvCusOK(_vn_ChnDrv *driver)
     free(values);
 }
 
-// Run from a menu, it takes the place of the driver of its name, or is a new one.
+// A driver that is run from a menu replaces the driver of the same name, or is added.
 static void putIntoSetup(_vn_ChnDrv driver)
 {
     VN_chnInitialisation();

@@ -1,4 +1,4 @@
-// The drivers of a setup: their channels, their names, and the connections that follow when they change.
+// The drivers of a setup: their channels and names. When they change, connections are updated.
 
 #include <stdlib.h>
 
@@ -8,7 +8,7 @@
 #include "core/channel/setup.h"
 #include "core/system/text.h"
 
-// ---- Channels by one number
+// ---- Channels by their number in the whole setup
 
 int vn_chnFirstChannel(const _vn_Chns &setup, int driver)
 {
@@ -33,7 +33,7 @@ _vn_ChnDof *vn_chnChannel(_vn_Chns &setup, int channel)
     return nullptr;
 }
 
-// ---- The list changes
+// ---- Changes of the driver list
 
 template <class Visit>
 static void eachChannelLeaf(channel_item_strct &connection, Visit visit)
@@ -62,7 +62,8 @@ void vn_chnRemoveDriver(_vn_Chns &setup, int index)
     setup.drivers.erase(setup.drivers.begin() + index);
 }
 
-// By names; what has none alike takes what is left, in order. Behind the last one they are not valid.
+// The new place of each old channel: that of the channel with the same name, else the next one that is left. Places
+// beyond the end of `now` mean that there is none.
 static std::vector<int> newPlaces(const std::vector<_vn_ChnDof> &old, const std::vector<_vn_ChnDof> &now)
 {
     std::vector<int> places(old.size(), -1);
@@ -189,7 +190,7 @@ void VN_chnGetDriverAndDofNames(int driver, int dof, char **driverName, char **d
     *dofName = stringCopy(found ? found->name.c_str() : ("DOF" + std::to_string(dof)).c_str());
 }
 
-// ---- Values, of the formulas that run
+// ---- Values that formulas read and write during a run
 
 static float calibrated(const _vn_ChnDof &dof, float value)
 {

@@ -16,7 +16,8 @@
 #include "core/channel/chn_comm.h"
 #include "core/system/plain_numbers.h"
 
-// All that the program of an input device includes. It lies in the folder of drivers, beside its description:
+// The only header that the program of an input device needs. The program lies in the folder of drivers, beside its
+// description:
 //
 //     int main()
 //     {
@@ -25,9 +26,9 @@
 //             driver.put(0, positionOfMyDevice());    // channel 0 of those in the description
 //     }
 //
-// A driver that the user lets run free is called as often as its frequency says. One that keeps a step waiting for long
-// is ended. A device that gives more values than there are steps says ChannelDriver driver(VN_CHN_KEEP): all that is put
-// while the run records can make its keys finer afterwards.
+// A driver that the user sets to run freely steps at its own frequency instead. A synced driver that holds up a step
+// for several seconds is ended. If a device gives more values than there are steps, declare ChannelDriver
+// driver(VN_CHN_KEEP): all values that are put while the run records can then refine its keys.
 class ChannelDriver
 {
   public:
@@ -58,10 +59,10 @@ class ChannelDriver
         arena->version = vn_chnVersion;
         arena->magic = vn_chnMagic;
         __atomic_store_n(&arena->startedPid, int32_t(getpid()),
-                         __ATOMIC_RELEASE); // last: the core waits for it
+                         __ATOMIC_RELEASE); // last: the core waits for the process id
     }
 
-    // Waits for the next step. What was put in the one before is sent. False: the run is over, or there is none
+    // Sends the values put since the last call, and waits for the next step. False: the run is over, or there is no run
     bool next()
     {
         if (!arena)
@@ -87,7 +88,7 @@ class ChannelDriver
     int channels() const { return count; }
     VN_ChannelOperation operation() const { return VN_ChannelOperation(arena->postedOp); }
 
-    // Seconds since recording began; 0 before
+    // Seconds since recording began; 0 while nothing is recorded
     float time() const
     {
         timeval now;
@@ -109,13 +110,13 @@ class ChannelDriver
             keep(kept[size_t(channel)], value, data.time);
     }
 
-    // Of a channel to the device
+    // The value of an output channel, to be sent to the device
     float get(int channel) const
     {
         return channel >= 0 && channel < count ? arena->channels[first + channel].value : 0.0f;
     }
 
-    // A number of the description's. After a fatal error the run goes on without this driver
+    // `number` is that of an error in the description. After a fatal error the run goes on without this driver
     void tellError(int number, bool fatal)
     {
         arena->errorNumber = number;
@@ -131,7 +132,7 @@ class ChannelDriver
 
     struct Kept {
         int32_t seconds = 0, microseconds = 0; // when the recording began
-        std::vector<float> values;             // each with its time
+        std::vector<float> values;             // value, time, value, time...
     };
 
     void keep(Kept &channel, float value, float time) const
@@ -167,7 +168,7 @@ class ChannelDriver
                 arena->pipeCount[first + i] += !kept[size_t(i)].values.empty();
     }
 
-    // Nobody posts any more once the system is gone.
+    // Gives up when the parent process is gone, since the semaphore is never posted again then.
     bool wait(sem_t *semaphore) const
     {
         for (;;) {
@@ -186,6 +187,6 @@ class ChannelDriver
     const pid_t parent = getppid();
     int place = 0, first = 0, count = 0;
     float frequency = 0;
-    std::vector<Kept> kept; // by channels
+    std::vector<Kept> kept; // one for each channel
     bool isFree = false, isInStep = false;
 };

@@ -26,16 +26,16 @@
 #include "core/system/status.h"
 #include "core/system/temporary.h"
 
-// Two for each driver, behind the block
+// Two semaphores for each driver, behind the block
 static constexpr size_t arenaSize = sizeof(VN_ChnShmemBlock) + 2 * vn_mostDrivers * sizeof(sem_t);
-// In seconds. A busy machine holds drivers up.
+// In seconds. Drivers may be slow on a busy machine.
 static constexpr double longestStep = 5, longestHandOver = 10, longestEnd = 1;
 
 struct DriverRun::Program {
     int place; // in the setup
     sem_t *lock, *run;
     bool isFree, isLost = false;
-    int lastError = -1; // told once in a row
+    int lastError = -1; // the same error is reported once in a row
     ChildProcess process = {};
 };
 
@@ -62,7 +62,8 @@ bool DriverRun::makeArena()
     if (!folder->makeFolder(VN_temporaryDirectory()))
         return false;
 
-    // No driver can cut it short, which would end this process at its next look. It has no name but by its number here.
+    // The seal keeps drivers from truncating the file, which would crash this process at its next access. The file has
+    // no name in the file system: drivers open it through /proc.
     if (arenaFile < 0)
         arenaFile = memfd_create("arena", MFD_CLOEXEC | MFD_ALLOW_SEALING);
     void *memory = arenaFile < 0 || ftruncate(arenaFile, arenaSize) != 0 ||
@@ -81,7 +82,7 @@ bool DriverRun::makeArena()
 
 // ---- Start
 
-// What its dialog holds, on its standard input
+// The values of the driver's dialog, as a file for its standard input
 static int parametersOf(const _vn_ChnDrv &driver)
 {
     const int file = memfd_create("parameters", MFD_CLOEXEC);
@@ -91,7 +92,7 @@ static int parametersOf(const _vn_ChnDrv &driver)
     return file;
 }
 
-// The same for a program that passes it on to another machine
+// The same values in a file with a name, for a program that sends them to another machine
 std::string DriverRun::parametersFile(const _vn_ChnDrv &driver, int place) const
 {
     const std::string path = folder->path() + "/parameters." + std::to_string(place);
@@ -101,7 +102,7 @@ std::string DriverRun::parametersFile(const _vn_ChnDrv &driver, int place) const
     return file && fputs(driver.parameters.c_str(), file.get()) >= 0 ? path : "DRIVER_NO_CUS_FILE";
 }
 
-// A program that several machines listen to tells it in a file beside it: "VANT-BROADCAST", "on" or "off", and its port.
+// A program that broadcasts to several machines has a file beside it: "VANT-BROADCAST", "on" or "off", and the port.
 static std::optional<int> broadcastPort(const std::string &program, bool mustBeOn)
 {
     FILE *file = vn_openToRead((program + ".brd").c_str());
@@ -135,7 +136,7 @@ static bool refuse(const char *format, const std::string &driver)
     return false;
 }
 
-// Programs come from the folders of drivers alone, whatever a scene says.
+// A scene gives only the name of a program; the program itself is taken from the folders of drivers.
 bool DriverRun::start(int place)
 {
     _vn_ChnDrv &driver = setup.drivers[size_t(place)];
@@ -240,7 +241,7 @@ bool DriverRun::start(const std::vector<int> &places)
     return true;
 }
 
-// One that was lost isn't tried again.
+// Also true for drivers that have failed, so that they aren't started again.
 bool DriverRun::runs(int place) const
 {
     return std::ranges::any_of(programs, [=](const auto &program) { return program->place == place; });
@@ -254,7 +255,7 @@ void DriverRun::post(VN_ChannelOperation operation)
         return;
     arena->takeNo = setup.takeNumber;
     arena->takeType = vn_chnSaveFileType;
-    arena->postedOp = operation; // first: drivers look at it when they find the other
+    arena->postedOp = operation; // before `pending`, since drivers read it when they find `pending` set
     std::ranges::fill(arena->pending, int16_t(1));
 }
 
@@ -317,7 +318,7 @@ void DriverRun::give(const Program &program)
         }
 }
 
-// What is no number changes nothing.
+// Infinite values and NaN are ignored.
 void DriverRun::take(const Program &program)
 {
     std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program.place)].dofs;
@@ -344,7 +345,7 @@ void DriverRun::trace(const char *what, int channel, const VN_ShmemData &data) c
                 channel, double(data.value), double(data.time), data.written, data.type, data.active);
 }
 
-// All synced drivers work at the same time.
+// All synced drivers are started before the first is waited for, so that they work in parallel.
 bool DriverRun::exchange()
 {
     for (const auto &program : programs)
@@ -366,7 +367,7 @@ bool DriverRun::exchange()
            std::ranges::any_of(programs, [](const auto &program) { return !program->isLost; });
 }
 
-// ---- What drivers keep
+// ---- Values that drivers keep
 
 std::string DriverRun::keptFile(int place) const
 {
@@ -406,7 +407,7 @@ std::vector<KeptChannel> DriverRun::handOver()
     };
     while (exchange() && std::ranges::any_of(programs, isBusy) && now() < end)
         usleep(1000);
-    exchange(); // a free one may have just begun to write
+    exchange(); // a free driver may have just begun to write its file
     patience = longestStep;
     post(VN_CHN_OP_STOP);
 
@@ -448,7 +449,7 @@ static constexpr const char *standardErrors[] = {
     "driverGetDofInfo() - invalid degree of freedom index",
 };
 
-// A driver that can't go on is left behind like one that died.
+// After a fatal error the run goes on without the driver.
 void DriverRun::reportError()
 {
     const int flags = arena ? std::exchange(arena->errorFlags, 0) : 0;

@@ -9,32 +9,34 @@
 #include "core/channel/setup.h"
 #include "core/channel/track.h"
 
-// The driver programs of a channel run, each beside this process, and the arena that they share with it. None can hold up
-// the run: one that ends, or doesn't answer for a second, is left behind, and the user is told.
+// The driver programs of a channel run, each in a process of its own, and the memory that they share with the core. No
+// driver can hold up the run: if one ends, or doesn't answer for five seconds, the run goes on without it, with a
+// message.
 class DriverRun
 {
   public:
     explicit DriverRun(_vn_Chns &setup);
-    ~DriverRun(); // they are told to end, and ended when they don't
+    ~DriverRun(); // asks the drivers to end, and kills those that don't
     DriverRun(const DriverRun &) = delete;
 
-    // The drivers in these places of the setup, but for those that run. One may take VN_DRIVER_TIMEOUT seconds to begin.
-    // False: one can't be started, and the user is told
+    // Starts the drivers at these places of the setup, except those that run already. A driver may take
+    // VN_DRIVER_TIMEOUT seconds to start. False: a driver can't be started; a message says why
     bool start(const std::vector<int> &places);
 
-    void post(VN_ChannelOperation operation); // they know it from the next exchange on
-    void startTimer(float sceneTime);         // the times of values count from now; seconds
+    void post(VN_ChannelOperation operation); // drivers learn of it with the next exchange
+    void startTimer(float sceneTime);         // times of values count from now; sceneTime in seconds
     void stopTimer();
 
-    // One step of all: they get their outputs, and their inputs are in the setup. False: none is left
+    // One step of all drivers: sends their outputs, and reads their inputs into the setup. False: no driver is left
     bool exchange();
 
-    // Drivers can keep what they measure between the steps. keepMore, before recording: true if one does; then the other
-    // channels that the same formula reads are kept too. handOver, when it is over: all that was kept
+    // Drivers can keep the values that they measure between the steps. keepMore is called before recording: it returns
+    // true if a driver keeps values, and makes the other channels of the same formulas keep theirs, too. handOver is
+    // called after recording, and returns all kept values
     bool keepMore(const std::vector<std::vector<vn_ChnRef>> &formulas);
     std::vector<KeptChannel> handOver();
 
-    const std::string &lost() const { return lostNames; } // "a, b"
+    const std::string &lost() const { return lostNames; } // drivers that failed: "a, b"
 
   private:
     struct Program;
@@ -44,7 +46,7 @@ class DriverRun
     std::string keptFile(int place) const;
     std::string parametersFile(const _vn_ChnDrv &driver, int place) const;
     bool begins(Program &program);
-    bool takesTurn(Program &program); // false: it is lost
+    bool takesTurn(Program &program); // false: the driver has failed
     void lose(Program &program, const char *what);
     void give(const Program &program);
     void take(const Program &program);
@@ -53,9 +55,9 @@ class DriverRun
 
     _vn_Chns &setup;
     std::string lostNames;
-    double patience; // with a driver in a step; seconds
+    double patience; // how long a driver may take for a step; seconds
     std::unique_ptr<class Temporary> folder;
     VN_ChnShmemBlock *arena = nullptr;
-    int arenaFile = -1; // drivers open it by its number in /proc
+    int arenaFile = -1; // drivers open it through /proc, by this number
     std::vector<std::unique_ptr<Program>> programs;
 };

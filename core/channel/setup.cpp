@@ -1,4 +1,4 @@
-// The channel setup of the current scene: how it comes to be, and travels with its scene.
+// The channel setup of the current scene: its creation, and how it is loaded and saved with the scene.
 
 #include "core/channel/setup.h"
 
@@ -28,7 +28,7 @@ void VN_chnSetChannelSetup(_vn_Chns *setup)
     vn_vantChn = setup;
 }
 
-// A mouse is everywhere, if its driver is.
+// Every setup has the mouse, if its driver is installed.
 static void addMouse(_vn_Chns &setup)
 {
     _vn_ChnDrv mouse;
@@ -75,7 +75,7 @@ int VN_chnSetupDefault()
     return !vn_vantChn || isDefault(*vn_vantChn);
 }
 
-// ---- Saved and loaded with the scene
+// ---- Loading and saving with the scene
 
 int VN_chnSetupSave(const char *path)
 {
@@ -83,7 +83,7 @@ int VN_chnSetupSave(const char *path)
     return vn_chnWriteSetup(path, *vn_vantChn);
 }
 
-// Drivers are asked when they are first needed: opening a scene starts no programs.
+// Drivers describe themselves only when they are first needed, so that opening a scene starts no programs.
 void VN_chnSetupGet(const char *path)
 {
     VN_chnInitialisation();
@@ -117,7 +117,7 @@ static bool sameChannels(const _vn_ChnDrv &a, const _vn_ChnDrv &b)
     });
 }
 
-// Where the setup has the same driver already; else it gets it. -1: there are too many
+// The place of the same driver in the setup. Adds the driver if it is missing. -1: there are too many
 static int placeOf(_vn_Chns &setup, const _vn_ChnDrv &driver)
 {
     for (size_t i = 0; i < setup.drivers.size(); ++i) {

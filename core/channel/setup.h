@@ -4,87 +4,88 @@
 
 struct custom_effect_list_struct;
 
-// What the files of this folder ask of a channel setup and change in it.
+// Functions on a channel setup, for the sources of this folder and the editor.
 
-// ---- Drivers. A channel is known by its driver and its number there, in files by one number through all drivers
+// ---- Drivers. A channel is known by its driver and its number there, in files by its number in the whole setup
 
 int vn_chnCountChannels(const _vn_Chns &setup);
 int vn_chnFirstChannel(const _vn_Chns &setup, int driver);
-_vn_ChnDof *vn_chnChannel(_vn_Chns &setup, int channel); // by the one number; null: there is none
+_vn_ChnDof *vn_chnChannel(_vn_Chns &setup, int channel); // by its number in the whole setup; null: none
 
-// These keep connections and channels together. False: there would be too many channels or drivers
+// These functions update the connections, too. False: there would be too many channels or drivers
 bool vn_chnAddDriver(_vn_Chns &setup, _vn_ChnDrv driver);
 bool vn_chnReplaceDriver(_vn_Chns &setup, int index,
-                         _vn_ChnDrv driver);         // channels are matched by their names
-void vn_chnRemoveDriver(_vn_Chns &setup, int index); // with the connections that use it
+                         _vn_ChnDrv driver);         // connections follow channels by name
+void vn_chnRemoveDriver(_vn_Chns &setup, int index); // also removes the connections that use it
 
-// False: a connection uses one of its channels, which the new one has the other way round
+// False: a connection uses a channel that is an input in one of the drivers and an output in the other
 bool vn_chnMayReplace(const _vn_Chns &setup, int index, const _vn_ChnDrv &driver);
 
-std::string vn_chnDriverName(const _vn_Chns &setup, int driver); // "glove_2" where several have one name
+std::string vn_chnDriverName(const _vn_Chns &setup, int driver); // "glove_2" if several drivers have the same name
 std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof,
-                        int width); // "glove_2.thumb", the driver cut
+                        int width); // "glove_2.thumb", with the driver's name cut to fit
 
-// ---- Their programs and descriptions
+// ---- Driver programs and their descriptions
 
-// Where drivers are looked for first: the folder from which the user has chosen one last, or that of the installed ones
+// The folder that is searched first: the one that the user has chosen last, else that of the installed drivers
 const std::string &vn_chnFolder();
-void vn_chnSetFolder(const std::string &folder);     // those before it are looked at after it
-bool vn_chnIsFileName(const std::string &name);      // it can't lead out of the folder
-std::string vn_chnProgram(const _vn_ChnDrv &driver); // its path; in the first folder, when none has it
+void vn_chnSetFolder(const std::string &folder);     // searched before all other folders from now on
+bool vn_chnIsFileName(const std::string &name);      // false if it could lead out of the folder
+std::string vn_chnProgram(const _vn_ChnDrv &driver); // its path; in the first folder if no folder has it
 
-// From its description, or where it has a dialog from the program itself, which is run for that. Name and settings stay,
-// and it is tied to the folder where it was found. False: the user is told why
+// Reads the channels from the description file; a program with a dialog is run to describe them itself. Sets the folder
+// where the driver was found, and keeps its name and settings. False: a message says why
 bool vn_chnDescribe(_vn_ChnDrv *driver);
 custom_effect_list_struct *
-vn_chnDialogEffect(const _vn_ChnDrv &driver); // the effect with its dialog, if it has one
-void vn_chnReadErrors(_vn_ChnDrv *driver);    // what its errors mean, if there is a file that says it
-void vn_chnReadDescription(_vn_ChnDrv *driver, FILE *file, bool quoted); // quoted: the texts of errors
+vn_chnDialogEffect(const _vn_ChnDrv &driver); // the effect with the driver's dialog, or null
+void vn_chnReadErrors(_vn_ChnDrv *driver);    // reads the error messages, if there is a description file
+void vn_chnReadDescription(_vn_ChnDrv *driver, FILE *file, bool quoted); // quoted: error messages are in quotes
 
 // ---- Connections
 
 struct vn_ChnRef {
-    int driver, dof; // dof -1: any
+    int driver, dof; // dof -1: any channel
     bool operator==(const vn_ChnRef &) const = default;
 };
 using vn_ChnLeaf = const VN_ExpNopNode;
 
-bool vn_chnIsChannel(vn_ChnLeaf *leaf);                         // null: no
-bool vn_chnIsParameter(vn_ChnLeaf *leaf);                       // null: no
-vn_ChnLeaf *vn_chnTarget(const channel_item_strct &connection); // null before it is parsed
+bool vn_chnIsChannel(vn_ChnLeaf *leaf);                         // false for null
+bool vn_chnIsParameter(vn_ChnLeaf *leaf);                       // false for null
+vn_ChnLeaf *vn_chnTarget(const channel_item_strct &connection); // null before the formula is parsed
 bool vn_chnSameTarget(vn_ChnLeaf *a, vn_ChnLeaf *b);
-bool vn_chnReads(const channel_item_strct &connection, vn_ChnRef channel); // driver -1: any
-bool vn_chnUses(const channel_item_strct &connection, vn_ChnRef channel);  // reads or drives it
-channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target); // null: nothing drives it
+bool vn_chnReads(const channel_item_strct &connection, vn_ChnRef channel); // driver -1: any driver
+bool vn_chnUses(const channel_item_strct &connection, vn_ChnRef channel);  // reads or drives the channel
+channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target); // null: no connection drives it
 
-// Null: its text is wrong, and the user is told
+// Null: the formula has a fault; a message shows it
 VN_Expression *vn_chnParse(const std::string &text);
 void vn_chnValidate(_vn_Chns &setup);
-bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection); // false: its target has one already
+bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection); // false: its target is driven already
 
-bool vn_chnDrivesSetting(const channel_item_strct &connection); // of the scene's renders
+bool vn_chnDrivesSetting(const channel_item_strct &connection); // whether it drives a render setting of the scene
 
-// The node of the object that it drives; for a camera or spot not that of its interest. Null: a channel or setting, or it is gone
+// The node of the object that the connection drives; for a camera or spot its own node, not that of its interest. Null:
+// the target is a channel or a setting, or the object is gone
 __VN_GrafNode *vn_chnDrivenNode(const channel_item_strct &connection);
-// At most so many letters of one side, without the middle of long names: their ends tell the parameter
+// One side of a formula in at most `width` characters. Long names lose their middle, since the end names the parameter
 std::string vn_chnShortText(const vn_ChnFormula &formula, const expr_node *node, size_t width);
 
 __VN_GrafNode *
-vn_chnMainNode(__VN_GrafNode *node); // of a camera or spot, given its interest; else the node itself
-bool vn_chnIsSelected(const __VN_GrafNode *node); // or its interest; null: no
+vn_chnMainNode(__VN_GrafNode *node); // given an interest, that of its camera or spot; else the node itself
+bool vn_chnIsSelected(const __VN_GrafNode *node); // whether the object or its interest is selected; false for null
 
-// target = scale x source + offset. False: it is another formula
+// Reads or writes the formula as target = scale x source + offset. False: the formula has another form
 bool vn_chnScaling(const channel_item_strct &connection, float *scale, float *offset);
 bool vn_chnSetScaling(channel_item_strct *connection, float scale, float offset);
 
 const char *vn_chnSceneName();     // of the current scene
-void vn_chnReset(_vn_Chns &setup); // no drivers, no connections; where takes are and what runs stays
+void vn_chnReset(_vn_Chns &setup); // removes connections and all drivers but the mouse; keeps the settings of takes
 
 // ---- Files
 
-std::string vn_chnSetupText(const _vn_Chns &setup); // all that its file says of it
+std::string vn_chnSetupText(const _vn_Chns &setup); // the content of its file
 bool vn_chnWriteSetup(const char *path,
-                      const _vn_Chns &setup); // false: the older file stands, and the user is told
+                      const _vn_Chns &setup); // false: the former file is kept, and a message says why
 
-// A file that can't be read leaves *setup as it was. describe: drivers tell anew what they offer, where they are installed
+// A file that can't be read leaves *setup as it was. describe: asks the installed drivers for their channels again
 bool vn_chnReadSetup(const char *path, _vn_Chns *setup, bool describe);

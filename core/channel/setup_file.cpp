@@ -1,4 +1,4 @@
-// Channel setups in files: words between blanks, a keyword for each line, "#" before comments.
+// Channel setup files: words between blanks, each line begins with a keyword, "#" begins a comment.
 
 #include <math.h>
 #include <stdlib.h>
@@ -152,7 +152,7 @@ class Reader
   public:
     Reader(std::string_view content, const char *name) : text(content), path(name) {}
 
-    // False: the file is none of these
+    // False: the file is no channel setup
     bool readStart()
     {
         std::string_view first = word();
@@ -192,7 +192,7 @@ class Reader
     }
 
   private:
-    // ---- words; empty at the end
+    // ---- Words; empty at the end of the file
 
     std::string_view word()
     {
@@ -208,7 +208,7 @@ class Reader
         return text.substr(start, place - start);
     }
 
-    // It may have blanks, or be missing.
+    // A name may contain blanks, or be missing.
     std::string_view nameInLine()
     {
         const std::string_view rest = restOfLine();
@@ -218,7 +218,7 @@ class Reader
 
     static bool isNumber(std::string digits, float *value)
     {
-        std::ranges::replace(digits, ',', '.'); // former versions wrote as the host's language does
+        std::ranges::replace(digits, ',', '.'); // former versions wrote the decimal sign of the locale
         const char *end = digits.c_str();
         const float read = vn_textToFloat(digits.c_str(), &end);
         if (digits.empty() || *end || !std::isfinite(read))
@@ -237,7 +237,7 @@ class Reader
         return true;
     }
 
-    // The next keyword tells: what isn't one is passed over.
+    // Skips words up to the next one that is a known keyword.
     std::string_view switchWord()
     {
         std::string_view found = word();
@@ -259,7 +259,7 @@ class Reader
 
     void warn(const char *format) const { vn_printMessage(VN_SEVERITY_WARNING, format, path); }
 
-    // ---- sections
+    // ---- Sections
 
     void readTakes()
     {
@@ -307,7 +307,7 @@ class Reader
         return !frequency.empty();
     }
 
-    // The values of its dialog
+    // The values of the driver's dialog
     std::string readParameters()
     {
         if (version <= 2.63f)
@@ -345,7 +345,7 @@ class Reader
             warn("Too many channels in channel setup file '%s'.");
     }
 
-    // Old files don't tell how many channels a driver has.
+    // The number of channels, which old files don't contain, and the driver's present name.
     static int nameNow(std::string *name)
     {
         for (const Renamed &row : renamed)
@@ -403,8 +403,8 @@ class Reader
         setup.items.push_back(std::move(connection));
     }
 
-    // Object, parameter by its number, and how a channel was scaled: now they are formulas. True without one: the line is
-    // there for nothing
+    // Old files have the object, the number of its parameter, and the scaling of a channel; here they become a formula.
+    // Returns true with an empty text if the line has no use
     bool readOldConnection(channel_item_strct *connection)
     {
         word();
@@ -474,7 +474,7 @@ static bool readFile(const char *path, std::string *content)
     return true;
 }
 
-// Its calibration and what the user has set stay with the channels of the same name.
+// Reads error messages. Channels and their calibration stay as they are in the file.
 static void describe(_vn_Chns *setup)
 {
     for (size_t i = 0; i < setup->drivers.size(); ++i) {

@@ -11,9 +11,9 @@
 #include <bit>
 #include <cstdint>
 
-// The core's side of the semaphores that it shares with drivers. They lie in memory that a faulty driver writes over, and the
-// C library ends a process that meets a damaged one. So the core counts for itself, in the words that the drivers' C library
-// knows: how far the semaphore is up, and how many wait for it.
+// The core's side of the semaphores that it shares with drivers. A faulty driver can write over them, and the C library
+// aborts a process that meets a damaged semaphore. So the core works on the two words of the semaphore itself, in the
+// layout of the drivers' C library: the count, and the number of waiting processes.
 
 static_assert(std::endian::native == std::endian::little && sizeof(long) == 8);
 
@@ -42,7 +42,7 @@ inline bool vn_semaphoreTryTake(sem_t *semaphore)
     return before > 0;
 }
 
-// False: nobody has posted it in this time, or a signal came
+// False: the semaphore wasn't posted in this time, or a signal came
 inline bool vn_semaphoreTake(sem_t *semaphore, long nanoseconds)
 {
     if (vn_semaphoreTryTake(semaphore))

@@ -20,7 +20,7 @@ static constexpr const char *typeNames[] = {"VN_TAKE_FILE_ASCII", "VN_TAKE_FILE_
                                             "VN_TAKE_FILE_COMPRESS1", "VN_TAKE_FILE_COMPRESS2"};
 static constexpr char endOfData[] = "\nEND-OF-DATA\n";
 
-// ---- Where they lie
+// ---- Names and folders
 
 static std::string numbered(const char *format, const std::string &name, int number)
 {
@@ -85,7 +85,7 @@ static void writeHeader(FILE *file, const VN_ChnTakeData &take)
         fprintf(file, "#%11s %4s %10s %12s\n\n", "time", "DOF", "count", "value");
 }
 
-// Two numbers of 16 bits, the second always 0, then three of 32, the highest byte first
+// Two 16-bit integers, the second always 0, then three 32-bit words, in big-endian order
 static constexpr size_t rowSize = 16;
 
 static void writeRow(FILE *file, const VN_ChnTakeRow &row)
@@ -141,7 +141,7 @@ class Reader
     }
 
   private:
-    // Comments and empty lines are passed over.
+    // Skips comments and empty lines.
     bool nextLine()
     {
         while (fgets(line, sizeof line, file)) {

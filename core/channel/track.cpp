@@ -23,8 +23,8 @@ float ChannelTrack::at(float time)
     return before.value + (after.value - before.value) * (time - before.time) / (after.time - before.time);
 }
 
-// A first line tells the number of blocks. Each begins with "DOF 3 200", its channel and the number of lines that follow,
-// "VALUE TIME" with the time of the scene.
+// The first line has the number of blocks. Each block begins with "DOF 3 200": its channel and the number of lines that
+// follow, each "VALUE TIME" with the time in the scene.
 bool vn_chnReadKept(const std::string &path, std::vector<_vn_ChnDof> *dofs, std::vector<KeptChannel> *kept)
 {
     const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path.c_str()), fclose);

@@ -10,26 +10,26 @@ struct ChannelSample {
     float time, value; // seconds; raw
 };
 
-// What a device gave on one channel, by time. Between two values it goes straight
+// The values that a device gave on one channel, in order of time, with linear interpolation between them
 class ChannelTrack
 {
   public:
     explicit ChannelTrack(std::vector<ChannelSample> samples) : all(std::move(samples)) {}
 
     const std::vector<ChannelSample> &samples() const { return all; } // at least one
-    float at(float time);                                             // times only grow
+    float at(float time);                                             // `time` must not decrease from call to call
 
   private:
     std::vector<ChannelSample> all;
     size_t next = 0;
 };
 
-// What a driver kept of one channel: the samples of each time that the run recorded
+// The values that a driver kept of one channel: a list of samples for each recording of the run
 struct KeptChannel {
     _vn_ChnDof *dof;
     std::vector<std::vector<ChannelSample>> passes;
 };
 
-// The file in which a driver hands it over. False: it is damaged, told on standard error; what came before the damage is
-// in *kept
+// Reads the file of a driver's kept values. False: the file is damaged; prints why on standard error, and *kept has the
+// values before the damage
 bool vn_chnReadKept(const std::string &path, std::vector<_vn_ChnDof> *dofs, std::vector<KeptChannel> *kept);
