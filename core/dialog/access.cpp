@@ -1,4 +1,4 @@
-// Titles, states and places of the items of a dialog
+// Titles, states, visibility and number ranges of dialog items
 
 #include <algorithm>
 #include <stdlib.h>
@@ -48,10 +48,10 @@ void VN_setDialogTitle(__VN_Dialog *dialog, const char *title)
     VN_setTitle(dialog, title);
 }
 
-// What the dialog has no room for goes at the beginning: of a path the end tells more.
+// A title that is too long for the dialog loses its beginning, since the end of a path says more.
 static const char *fittingEnd(const __VN_Dialog *dialog, const VN_Scroll *item, const char *title)
 {
-    // The window that is drawn to at the moment may have other letters.
+    // Uses VN_texwidth, since the current window may have another font.
     const size_t length = strlen(title);
     const int over = item->x1 + int(length) * VN_texwidth - dialog->x2;
     if (over <= 0 || VN_texwidth <= 0)

@@ -1,4 +1,4 @@
-// Popup menus of dialogs: what is chosen in them, and what they offer
+// Popup menus of dialogs: their entries, and which one is chosen
 
 #include <stdio.h>
 
@@ -61,7 +61,7 @@ int VN_popupSelectByText(__VN_Dialog *dialog, int item, int menuId, const char *
     const __VN_Menu *menu = menuOf(dialog, item);
     if (!menu || !text)
         return 0;
-    int found = menu->count - 2; // the last one closes the menu
+    int found = menu->count - 2; // the last entry closes the menu
     while (found >= 0 && (menu->entries[found].kind == VN_MENU_SUBMENU || !menu->entries[found].label ||
                           std::string_view(text) != menu->entries[found].label))
         --found;

@@ -1,4 +1,4 @@
-// What stands in the text edits of a dialog
+// The content, selection and cursor of text edits
 
 #include <algorithm>
 #include <limits.h>
@@ -27,7 +27,7 @@ void VN_setTexed(__VN_Dialog *dialog, int item, const char *text)
         return;
 
     vn_fieldSetText(edit, text);
-    if (text && *text == '/') // of a long path one wants to see the file's name
+    if (text && *text == '/') // shows the end of a long path, which has the file's name
         edit->firstVisible = std::max(0, edit->length - vn_fieldColumns(scroll));
     if (!vn_isOpen(dialog))
         return;
@@ -60,7 +60,7 @@ std::string vn_typedText(__VN_Dialog *dialog, int item)
 
 void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals)
 {
-    char text[400]; // of the largest double too
+    char text[400]; // fits the largest double
     {
         const PlainNumbers plain;
         snprintf(text, sizeof text, "%.*f", decimals, value);
@@ -181,7 +181,7 @@ void VN_insertTexedWord(__VN_Dialog *dialog, int item, const char *word)
     if (!edit || !word)
         return;
 
-    // The whole text is set anew, so that its slider and whoever follows it hear of it.
+    // The whole text is set again, so that the linked slider and the refresh callback follow.
     VN_TextEdit typed = *edit;
     typed.text = stringCopy(edit->text ? edit->text : "");
     vn_fieldType(&typed, word);

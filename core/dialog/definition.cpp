@@ -1,5 +1,5 @@
-// The text that defines a dialog: its own line, and one for each item, of fields with commas between them. The last field of
-// an item has no comma behind it.
+// Reads the definition of a dialog: a line for the dialog, and a line for each item, with fields separated by commas.
+// The last field of an item has no comma behind it.
 
 #include <ctype.h>
 #include <stdlib.h>
@@ -54,7 +54,7 @@ static char *title(FILE *file)
     return text;
 }
 
-// A number, or MIN or MAX for none
+// A number, or MIN or MAX for no limit
 static float limit(FILE *file)
 {
     char word[64] = "";
@@ -66,7 +66,8 @@ static float limit(FILE *file)
                                           : vn_textToFloat(word);
 }
 
-// A state or kind of 100 more stands for one that shows an animated parameter, whose number follows.
+// A number that is 100 higher than usual marks an item that shows an animated parameter; the id of the parameter
+// follows.
 static int32_t animatedNumber(FILE *file, int32_t least, int32_t *frame)
 {
     const int32_t value = nextNumber(file);
@@ -154,7 +155,7 @@ static void readColour(FILE *file, VN_Scroll *item)
     colour->colour.alpha = lastReal(file);
 }
 
-// Its menu stands in no table: only the dialog finds it.
+// The menu isn't in the table of menus: only its dialog finds it.
 static void readPopup(FILE *file, VN_Scroll *item)
 {
     __VN_Menu *menu = vn_popupRead(file, nullptr, 0, -1);
@@ -163,7 +164,7 @@ static void readPopup(FILE *file, VN_Scroll *item)
         vn_popupPrepared(menu, item->x1, item->y1);
 }
 
-// On a small screen an item gets smaller about its lower left corner; by how much more, its dialog tells.
+// On a small screen, an item shrinks toward its lower left corner. `lower` is a further factor on its height.
 static void fitToScreen(VN_Scroll *item, double lower = 1)
 {
     item->x1 = item->defined.xmin;
@@ -271,13 +272,14 @@ static void skipCommaThatFollows(FILE *file)
 
 static constexpr int TITLE_HEIGHT = 20; // above the dialog
 
-// By which part the items of a dialog move together on a small screen. The largest dialogs need a little more.
+// On a small screen, dialogs and the distances between their items shrink by this fraction: 0.2, or more for a dialog
+// that wouldn't fit otherwise.
 static double closer(int size, int room)
 {
     return std::max(0.2, 1 - double(room) / std::max(size, 1));
 }
 
-// Its place in the text matters only for its size: every dialog opens in the middle of the screen.
+// Every dialog opens in the middle of the screen, so only the size of its defined rectangle counts.
 void vn_dialogFit(__VN_Dialog *dialog)
 {
     const VN_Irect &own = dialog->defined;
@@ -308,7 +310,7 @@ void vn_dialogFit(__VN_Dialog *dialog)
         item.y2 += down;
         if (item.type == VN_ITEM_COLSLIDERS && item.data)
             if (__VN_Dialog *parts = static_cast<VN_StructColSliders *>(item.data)->subDialog)
-                vn_dialogFit(parts); // which goes where the item is when it is drawn
+                vn_dialogFit(parts); // its position is set when the item is drawn
     }
 }
 
@@ -324,7 +326,7 @@ void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
     dialog->defined.ymin = number(file);
     dialog->defined.xmax = number(file);
     dialog->defined.ymax = nextNumber(file);
-    skipCommaThatFollows(file); // some write one here
+    skipCommaThatFollows(file); // some definitions have a comma here
     dialog->window = dialog->mode = dialog->cancelItem = -1;
 
     dialog->items = static_cast<VN_Scroll *>(VN_calloc(unsigned(count), sizeof(VN_Scroll)));
@@ -350,7 +352,7 @@ void VN_dialogDispose(__VN_Dialog *dialog)
         case VN_ITEM_SHADOW_BUTTON:
         case VN_ITEM_CHECKBOX:
         case VN_ITEM_RADIO:
-        case VN_ITEM_TEXTEDIT: // all of these begin with their text
+        case VN_ITEM_TEXTEDIT: // the data of all these types begins with the title or text
             if (item.data)
                 free(static_cast<VN_TitleData *>(item.data)->title);
             break;

@@ -78,7 +78,7 @@ void vn_fieldSetNumber(__VN_Dialog *dialog, int item, float value)
         vn_showNumber(dialog, item, value);
 }
 
-// ---- What of it is seen
+// ---- Visible part
 
 int vn_fieldColumns(const VN_Scroll *item)
 {
@@ -100,7 +100,7 @@ void vn_fieldRedraw(__VN_Dialog *dialog, int item)
         VN_scrollTextEditDraw(vn_dialogItem(dialog, item), dialog->active == item - 1);
 }
 
-// ---- The active one
+// ---- Active text edit
 
 VN_Scroll *vn_dialogActiveText(__VN_Dialog *dialog)
 {

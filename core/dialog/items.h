@@ -2,8 +2,9 @@
 
 #include "core/dialog/dialog.h"
 
-// How accessors and events reach what an item consists of. Null without the dialog, for a number that it lacks and for an item
-// of another kind, which callers pass over: a dialog is data, and may be simpler than the code that fills it.
+// Access to items and their data. The functions return null if the dialog is null, has no item of this number, or has
+// an item of another type there. Callers then skip the item, since a dialog is data, and may have fewer items than the
+// code that fills it expects.
 
 VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item); // from 1
 
@@ -35,7 +36,7 @@ inline constexpr unsigned vn_kindsOf<VN_StructColSliders> = 1u << VN_ITEM_COLSLI
 template <class Data>
 Data *vn_dataOf(const VN_Scroll *item)
 {
-    const bool isThere = item && item->data; // so it has one of the kinds
+    const bool isThere = item && item->data; // an item with data has a valid type
     return isThere && vn_kindsOf<Data> >> item->type & 1 ? static_cast<Data *>(item->data) : nullptr;
 }
 template <class Data>
@@ -44,8 +45,8 @@ Data *vn_dataOf(const __VN_Dialog *dialog, int item)
     return vn_dataOf<Data>(vn_dialogItem(dialog, item));
 }
 
-// On the screen; the sliders of a colour are as long as their dialog is.
+// Whether the dialog is on the screen. The sub-dialog of colour sliders is open while its parent is.
 bool vn_isOpen(const __VN_Dialog *dialog);
 
 void vn_dialogRedraw(const __VN_Dialog *dialog,
-                     VN_Scroll *item); // the item alone; nothing while the dialog is closed
+                     VN_Scroll *item); // redraws only this item, and only if the dialog is open

@@ -50,7 +50,7 @@ int vn_menuInsertEntries(__VN_Menu *menu, int place, int count, const VN_MenuEnt
     memmove(grown + place + count, grown + place, size_t(menu->count - place) * sizeof(VN_MenuEntry));
     std::copy(entries, entries + count, grown + place);
     menu->count += count;
-    // The closing entry is nobody's choice: a menu that was empty begins with its first entry.
+    // The closing entry can't be the current one: a menu that was empty starts with its first entry.
     for (int32_t *row : {&menu->current, &menu->savedCurrent})
         if (*row >= place && *row < closing)
             *row += count;

@@ -6,17 +6,17 @@ enum VN_MenuItemType : int32_t;
 struct __VN_Menu;
 struct VN_MenuEntry;
 
-// How menus are put together, for what reads and fills them.
+// Functions that build menus, for the code that reads definitions or adds entries at run time.
 
-__VN_Menu *vn_menuNew(int module); // with the closing entry alone; in no table; null no memory
+__VN_Menu *vn_menuNew(int module); // has only the closing entry, and is in no menu table; null: out of memory
 
-// zeroed but for a copy of the label, whose first letter finds it
+// All fields are 0 but for a copy of the label, and its first letter as the mnemonic
 VN_MenuEntry vn_menuEntry(VN_MenuItemType kind, const char *label);
 
-// The menu takes over what the entries own; before the closing entry for a place beyond it. 0 no memory: they stay the
-// caller's
+// Inserts entries before `place`, at most before the closing entry. The menu takes ownership of their data. Returns 0
+// if memory runs out; the data then still belongs to the caller
 int vn_menuInsertEntries(__VN_Menu *menu, int place, int count, const VN_MenuEntry *entries);
-void vn_menuRemoveEntries(__VN_Menu *menu, int place, int count); // not the closing entry
+void vn_menuRemoveEntries(__VN_Menu *menu, int place, int count); // keeps the closing entry
 void vn_menuFreeEntry(VN_MenuEntry *entry);
 
-const char *vn_menuEntryText(const VN_MenuEntry *entry); // what it shows
+const char *vn_menuEntryText(const VN_MenuEntry *entry); // its label, or the title of its submenu

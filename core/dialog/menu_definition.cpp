@@ -1,6 +1,6 @@
-// The text that defines a menu: id, direction and the number of entries, then for each its kind and its label. A
-// submenu's own definition stands behind its label. Each value has a line of its own, and what else that line holds is
-// a remark.
+// Reads the definition of a menu: its id, its direction and the number of entries, then the kind and the label of each
+// entry. The definition of a submenu follows its label. Each value has a line of its own; the rest of the line is a
+// comment.
 
 #include <algorithm>
 #include <stdlib.h>
@@ -15,7 +15,7 @@
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 
-// A damaged file must not lead ever deeper.
+// Limits the depth of submenus, since a damaged file could nest them without end.
 static constexpr int DEEPEST = 16;
 
 int vn_checkForMnemonic(const char *label, char **cleanLabel, char *mnemonic, int *position,
@@ -48,7 +48,7 @@ static VN_MenuEntry readEntry(FILE *file, VN_MenuItemType kind)
     VN_MenuEntry entry = vn_menuEntry(kind, "");
     free(entry.label);
     if (!vn_checkForMnemonic(label, &entry.label, entry.mnemonic, &entry.mnemonicPos, &entry.mnemonicType)) {
-        // Typed without Alt or Ctrl, the first letter finds the entry.
+        // Without a marker, the first letter is the mnemonic, typed without Alt or Ctrl.
         entry.mnemonicPos = 0;
         entry.mnemonic[0] = entry.label ? entry.label[0] : '\0';
     }

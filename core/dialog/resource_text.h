@@ -3,7 +3,7 @@
 #include <stdint.h>
 #include <stdio.h>
 
-// What the readers of screen pages, menus and colours share. Past the end of a damaged file all of them find nothing.
+// Shared by the readers of screen layouts, menus and colours. At the end of a damaged file, numbers are 0.
 
 inline int32_t nextNumber(FILE *file)
 {
@@ -18,7 +18,7 @@ inline void skipLine(FILE *file)
         ;
 }
 
-// Lines at the top that begin with #
+// Skips the lines at the top of a file that begin with #
 inline void skipRemarks(FILE *file)
 {
     int c;

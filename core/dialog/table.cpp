@@ -6,7 +6,7 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 
-// Open until the process ends: never destroyed, as what ends late may still look for a dialog.
+// Never destroyed, since code that runs at the end of the process may still look for a dialog.
 std::deque<__VN_Dialog> &VN_systemDialog = *new std::deque<__VN_Dialog>;
 int32_t VN_systemNbdial = 0;
 
@@ -79,7 +79,7 @@ static void *copyData(const VN_Scroll &item)
     case VN_ITEM_ARROWS:
         return copyOf<VN_ArrowData>(item);
     default:
-        return item.data; // lists, popups and colour groups stay those of the source
+        return item.data; // shared with the source: lists, popup menus and colour sliders
     }
 }
 

@@ -7,10 +7,10 @@
 
 struct __VN_Dialog;
 
-std::string vn_typedText(__VN_Dialog *dialog, int item); // of a text edit; "" when nothing is typed
-void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals = 6); // in a text edit
+std::string vn_typedText(__VN_Dialog *dialog, int item); // content of a text edit without trailing blanks
+void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals = 6); // writes it into a text edit
 
-// What stands in text edits when it is made: a dialog that is cancelled gets it back
+// Saves the content of text edits, to restore it when the user cancels the dialog
 class vn_FormerTexts
 {
   public:
