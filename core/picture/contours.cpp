@@ -48,8 +48,8 @@ class Tracer
     bool isInside(int x, int y) const { return isIn(x, y) && inside[at(x, y)]; }
     bool isMarked(int x, int y) const { return isIn(x, y) && marks[at(x, y)]; }
 
-    // Pixels inside with one outside beside them; and in corners that go inwards the one between two of these, so that the
-    // corner isn't cut.
+    // Marks pixels of the area that have a neighbour outside. In inner corners it also marks the pixel between two such
+    // pixels, so that the outline doesn't cut the corner.
     void markBorders()
     {
         marks.assign(inside.size(), false);
@@ -79,7 +79,7 @@ class Tracer
         for (;;) {
             marks[at(place.x, place.y)] = false;
             points.push_back({float(place.x), float(-place.y), 0});
-            // Straight on if possible, else with the smallest turn to the right, then to the left
+            // Goes straight on if possible, else takes the smallest turn to the right, then to the left
             bool isFound = false;
             for (const int turn : {0, 3, 2, 1, -1, -2, -3, -4}) {
                 const int next = (direction + turn) & 7;
@@ -101,7 +101,7 @@ class Tracer
         return points;
     }
 
-    // To the nearest mark, in growing squares
+    // Moves to the nearest marked pixel, searching in growing squares
     bool jump(Place *place, int gap) const
     {
         for (int far = 2; far <= gap; ++far)

@@ -6,7 +6,7 @@
 
 struct VN_Picture;
 
-// The outlines of what is bright, or dark, in a picture: of whichever covers less of it. threshold: of brightness, 0 to 1.
-// gap: so many pixels may be missing in a line. Points are pixels, y downwards from 0 at the top to -height; each outline
-// is closed, its last point repeats the first
+// Traces the outlines of the bright areas of a picture, or those of the dark areas if these are smaller in total.
+// threshold: brightness from 0 to 1. gap: the most pixels that may be missing in an outline. Points are in pixels, with
+// y from 0 at the top down to -height. Each outline is closed: its last point repeats the first
 std::vector<std::vector<VN_Vector>> vn_traceContours(const VN_Picture &picture, float threshold, int gap);

@@ -10,29 +10,29 @@ struct __VN_LclMap;
 struct __VN_Material;
 struct VN_PictureRGBA;
 
-// A picture in a dialog, in which the user chooses the part that a texture takes, and sees how it will lie.
+// A picture in a dialog, where the user chooses the part that a texture uses and sees the result.
 
-// made by vn_cropViewMake, freed by vn_cropViewFree. Rows count from the picture's first, the
+// Created by vn_cropViewMake, freed by vn_cropViewFree. Rows count from the first row of the picture, which is the
 // lowest on the screen
 struct VN_CropView {
-    char *name;                  // file last loaded, owned
-    VN_PictureRGBA *picture;     // full size, owned
-    VN_PictureRGBA *cropScratch; // while a cropped picture is built
-    // display pictures, owned; null = rebuild at the next draw
+    char *name;                  // owned; the file loaded last
+    VN_PictureRGBA *picture;     // owned; the picture in full size
+    VN_PictureRGBA *cropScratch; // temporary, while a cropped picture is built
+    // Pictures for display, owned; null: built again at the next draw
     VN_PictureRGBA *fitted, *actual, *cropped, *tiled;
     VN_PictureRGBA *current;   // fitted, actual, cropped or tiled; not owned
-    VN_PictureRGBA *lastDrawn; // only compared
-    VN_Irect displayRect;      // of current, in the view
-    VN_Irect crop;             // picture pixels, at least two by two
-    VN_Irect screenRect;       // the view in its window
+    VN_PictureRGBA *lastDrawn; // never dereferenced, only compared with `current`
+    VN_Irect displayRect;      // rectangle of `current` in the view
+    VN_Irect crop;             // the chosen part in picture pixels, at least 2 x 2
+    VN_Irect screenRect;       // rectangle of the view in its window
     VN_Irect box;              // the crop box in view pixels
-    VN_Irect seen;             // view mode ACTUAL: the part of the picture that fits
+    VN_Irect seen;             // in view mode ACTUAL: the visible part of the picture
     int32_t viewWidth, viewHeight;
-    int32_t scaleX, scaleY; // below 0: mirrored (view modes 1, 2, 3)
+    int32_t scaleX, scaleY; // below 0: mirrored (view modes CROPPED, TILED and TEXTURE)
     int32_t transpose;
     VN_CropTileMode tileMode;
     VN_CropViewMode viewMode;
-    // drawn in view mode 3, not owned: the texture, on a ball of the material (null: the default one)
+    // For view mode TEXTURE, not owned: the texture is shown on a ball of this material; null: the default material
     __VN_LclMap *texture;
     const __VN_Material *material;
 };
@@ -44,7 +44,7 @@ enum VN_CropTileMode : int32_t {
     VN_CROPTILE_MIRROR_BOTH
 };
 
-// ACTUAL: crop dialog only
+// Only the crop dialog uses ACTUAL
 enum VN_CropViewMode : int32_t {
     VN_CROPVIEW_WHOLE,
     VN_CROPVIEW_CROPPED,

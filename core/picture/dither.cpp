@@ -9,16 +9,16 @@
 #include "core/system/alloc.h"
 #include "core/system/vector.h"
 
-// The error that rows hand down, with a pixel more at each end for what falls off the picture.
+// The error that a row passes to the next one, with an extra pixel at each end for errors beyond the border.
 using ErrorRow = std::vector<VN_RGB>;
 
 static float clampByte(float value)
 {
-    return value > 0 ? std::min(value, 255.0f) : 0; // also where there is no number
+    return value > 0 ? std::min(value, 255.0f) : 0; // NaN gives 0
 }
 
-// Rounds a row in place. `error` holds what the row above left, and then what this one leaves. With clampFirst what
-// lies beyond white is cut off; else the neighbours get it.
+// Rounds a row in place. `error` has the errors of the row above, and afterwards those of this row. With clampFirst,
+// values above white are cut off; else the excess is passed to the neighbours.
 static void diffuse(std::vector<VN_RGB> &row, ErrorRow &error, bool clampFirst)
 {
     const size_t width = row.size();
@@ -51,8 +51,8 @@ static void diffuse(std::vector<VN_RGB> &row, ErrorRow &error, bool clampFirst)
 static struct {
     std::vector<VN_RGB> row;
     ErrorRow error;
-    float noise;              // amplitude
-    unsigned short random[3]; // its own, so that every frame gets the same grain
+    float noise;              // amplitude of the grain
+    unsigned short random[3]; // state of a generator of its own, so that every frame gets the same grain
 } frame;
 
 void VN_fsDitherInit(float noise, int width)
@@ -121,7 +121,7 @@ void VN_pictureMakeGradation(VN_Picture *picture, float r0, float g0, float b0, 
         return;
     }
 
-    // A side of one pixel has only its first colour
+    // A side of one pixel has only the first colour
     const float stepX = width > 1 ? 1.0f / float(width - 1) : 0,
                 stepY = height > 1 ? 1.0f / float(height - 1) : 0;
     std::vector<VN_RGB> row(width);

@@ -17,7 +17,7 @@
 #include "core/system/status.h"
 #include "core/system/vector.h"
 
-// ---- Smaller: every so many pixels one is taken
+// ---- Reducing the size by leaving out pixels
 
 namespace
 {
@@ -26,7 +26,7 @@ struct Size {
     int width, height;
 };
 
-// The longer side becomes 75. Of a very thin picture nothing is left.
+// The longer side becomes 75 pixels. The shorter side of a very thin picture becomes 0.
 Size iconSize(int width, int height)
 {
     constexpr int most = 75;
@@ -37,7 +37,7 @@ Size iconSize(int width, int height)
     return width > height ? Size{most, other(height, width)} : Size{other(width, height), most};
 }
 
-// Which of `size` pixels stands at a place in the icon
+// The source pixel, of `size` pixels, for a place in the icon
 int sourceOf(int place, int iconSize, int size)
 {
     return int(float(size) * (float(place) / float(iconSize + 1)));
@@ -52,7 +52,7 @@ struct FreePicture {
 };
 using NewPicture = std::unique_ptr<VN_Picture, FreePicture>;
 
-// Black, with all four planes. Null without memory
+// Black, with all four planes. Null: out of memory
 NewPicture makePicture(const VN_Picture &header)
 {
     NewPicture made(static_cast<VN_Picture *>(VN_calloc(1, sizeof(VN_Picture))));
@@ -118,7 +118,7 @@ void vn_IconMaker::addRow(const uint8_t *red, const uint8_t *green, const uint8_
     ++nbSeen;
 }
 
-// ---- In the file: a picture's header and rows, then where they begin, then "ICON"
+// ---- In the file: header and rows of a picture, the offset where they begin, then "ICON"
 
 static constexpr int64_t trailerSize = 8;
 
@@ -162,7 +162,7 @@ static bool writeBlock(FILE *file, const VN_Picture &icon)
     return writeTrailer(file, start);
 }
 
-// Behind a shorter icon the end of the older one stays. There the file must lead to the new one, too.
+// If the new icon is shorter, the end of the former one stays in the file, so the offset at the end is written again.
 int VN_fileIconWrite(const char *path, VN_Picture *icon)
 {
     FILE *file = path && icon ? fopen(path, "rb+") : nullptr;
@@ -190,7 +190,7 @@ static NewPicture readBlock(FILE *file)
                      int16_t(size.pad), nullptr, nullptr, nullptr, nullptr});
     if (!icon)
         return nullptr;
-    uint8_t *planes[] = {icon->red, icon->green, icon->blue, icon->alpha}; // they move on with each row
+    uint8_t *planes[] = {icon->red, icon->green, icon->blue, icon->alpha}; // advanced with each row
     for (int y = 0; y < icon->height; ++y)
         if (!vn_channelReadMixed(file, icon->width, 3, planes) ||
             !vn_channelReadMixed(file, icon->width, 1, planes + 3))
@@ -213,9 +213,9 @@ VN_Picture *VN_fileIconRead(const char *path)
     return readIcon(path).release();
 }
 
-// ---- Of picture files
+// ---- Icons of picture files
 
-// isWhole: no row was missing
+// isWhole: all rows were there
 static NewPicture readSmaller(const char *path, bool countsFromBelow, bool *isWhole = nullptr)
 {
     FILE *file;
@@ -255,7 +255,7 @@ VN_Picture *VN_pictReadAsIcon(const char *path)
     return readSmaller(path, false).release();
 }
 
-// Behind a picture that is still being rendered there is no place for it yet.
+// Refuses a picture that is still being rendered, since rows will be written where the icon would be.
 int VN_addIconToPic(const char *path)
 {
     bool isWhole = false;
@@ -293,7 +293,7 @@ VN_PictureRGBA *VN_iconLoadFromPicRGBA(VN_PictureRGBA *picture)
     return icon;
 }
 
-// ---- Of any file
+// ---- Icons of any file
 
 static bool endsIn(const char *path, const char *suffix)
 {
@@ -327,7 +327,7 @@ VN_PictureRGBA *VN_dbChapterIconGet(const char *name)
     return picture;
 }
 
-// A directory may hold thousands of files of one kind: each picture is read once.
+// Keeps each picture in memory, since a directory may have thousands of files of one type.
 static VN_PictureRGBA *iconOfKind(const char *name)
 {
     struct FreePacked {

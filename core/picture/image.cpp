@@ -44,7 +44,7 @@ int VN_Image::setPhotoMetric(int n)
     return store(&photoMetric, n);
 }
 
-// --- in memory: all samples through the 8-bit ones
+// --- in memory: all types of samples are converted to 8 bits
 
 void *VN_ImageMem::getBuffer()
 {
@@ -145,7 +145,7 @@ int VN_ImageMem::getIndexMaxValue()
 
 // --- tiles
 
-// Cuts the part that lies outside the image. 0: there was one.
+// Cuts the tile at the width and height of the image. Returns 0 if something was cut.
 static int clipTile(const VN_Image &image, int x, int y, int *w, int *h)
 {
     const int wanted[] = {*w, *h};
@@ -240,7 +240,7 @@ int VN_ImageCMAP::writeTile(int x, int y, int w, int h, VN_ImageCMAP *from, int 
 
 // --- buffers
 
-// An image without memory has no size, so that nobody looks for its pixels.
+// If memory runs out, the size doesn't change, so that no pixels beyond the buffer are accessed.
 static int resizeBuffer(VN_ImageMem *image, int width, int height, size_t pixelSize)
 {
     if (width <= 0 || height <= 0) {

@@ -24,7 +24,7 @@ class VN_ImageProcType;
 //     file->close();
 //     delete file;
 //
-// Operations answer 1 for done and 0 for refused. Who makes an image deletes it.
+// Functions return 1 for done and 0 for refused. The caller deletes the images that it creates.
 
 class VN_Image
 {
@@ -40,46 +40,47 @@ class VN_Image
     int32_t photoMetric = 1; // 1 RGB, 2 RGBA, 4 ABGR in memory, 5 colour-mapped
 };
 
-// An image in memory. Columns and rows count from 0, row 0 is the first of the buffer, and nobody checks them.
-// Getters leave out null pointers. Samples are 0 to 255, 0 to 65535 or 0 to 1.
+// An image in memory. Columns and rows count from 0 and are not checked; row 0 is the first one in the buffer. Pointers
+// to samples may be null in getters. Samples are 0 to 255, 0 to 65535 or 0 to 1, depending on their type.
 class VN_ImageMem : public VN_Image
 {
   public:
     virtual void *getBuffer();
     virtual int setSize(int width, int height) = 0;
 
-    // Copy the rectangle at (x, y) of this image to or from another one. What lies outside this image is left out,
-    // and the answer is 0
+    // Copy the rectangle at (x, y) of this image to or from another image. Pixels beyond the width or height of this
+    // image are left out, and 0 is returned
     virtual int readTile(int x, int y, int w, int h, VN_ImageMem *to, int dx, int dy);
     virtual int writeTile(int x, int y, int w, int h, VN_ImageMem *from, int sx, int sy);
 
     virtual void getPixel(int x, int y, uint8_t *r, uint8_t *g, uint8_t *b, uint8_t *a) = 0;
     virtual void setPixel(int x, int y, uint8_t r, uint8_t g, uint8_t b, uint8_t a) = 0;
 
-    // These work through the two above
+    // These work through the 8-bit functions above
     virtual void getPixel(int x, int y, uint16_t *r, uint16_t *g, uint16_t *b, uint16_t *a);
     virtual void setPixel(int x, int y, uint16_t r, uint16_t g, uint16_t b, uint16_t a);
     virtual void getPixel(int x, int y, float *r, float *g, float *b, float *a);
     virtual void setPixel(int x, int y, float r, float g, float b, float a);
-    // Samples of 1, 2 or 4 bytes behind the pointers; a null one sets 0, and alpha to opaque
+    // sampleSize: 1, 2 or 4 bytes, the size of the samples that the pointers lead to. In setPixel, a null pointer means
+    // 0, for alpha opaque
     virtual void getPixel(int x, int y, uint8_t *r, uint8_t *g, uint8_t *b, uint8_t *a, int sampleSize);
     virtual void setPixel(int x, int y, uint8_t *r, uint8_t *g, uint8_t *b, uint8_t *a, int sampleSize);
     virtual void getPixel(int x, int y, float *grey);
     virtual void setPixel(int x, int y, float grey);
 
-    // Of colour-mapped images; others ignore them
+    // For images with a colour map; other images ignore these calls
     virtual int getCPixel(int x, int y);
     virtual void setCPixel(int x, int y, int index);
     virtual void getColorIndexValue(int index, uint8_t *r, uint8_t *g, uint8_t *b);
     virtual void setColorIndexValue(int index, uint8_t r, uint8_t g, uint8_t b);
-    virtual void copyColorMap(int first, int last, int toFirst, VN_ImageMem *to); // what fits into both maps
-    virtual void generateColorIndex(VN_ImageMem *from); // the map for an image; then writeTile it
+    virtual void copyColorMap(int first, int last, int toFirst, VN_ImageMem *to); // copies entries that both maps have
+    virtual void generateColorIndex(VN_ImageMem *from); // makes a map for these colours; writeTile then copies them
     virtual int getIndexMaxValue();
     virtual void setIndexMaxValue(int n);
     void *buffer = nullptr;
 };
 
-// 4 bytes a pixel in the true byte order alpha, blue, green, red
+// 4 bytes per pixel, in memory in the order alpha, blue, green, red
 class VN_ImageABGR : public VN_ImageMem
 {
   public:
@@ -88,15 +89,15 @@ class VN_ImageABGR : public VN_ImageMem
     int setSize(int width, int height) override;
     int readTile(int x, int y, int w, int h, VN_ImageMem *to, int dx, int dy) override;
     int writeTile(int x, int y, int w, int h, VN_ImageMem *from, int sx, int sy) override;
-    int readTile(int x, int y, int w, int h, VN_ImageABGR *to, int dx, int dy); // whole rows
+    int readTile(int x, int y, int w, int h, VN_ImageABGR *to, int dx, int dy); // copies whole rows at once
     int writeTile(int x, int y, int w, int h, VN_ImageABGR *from, int sx, int sy);
     using VN_ImageMem::getPixel, VN_ImageMem::setPixel;
     void getPixel(int x, int y, uint8_t *r, uint8_t *g, uint8_t *b, uint8_t *a) override;
     void setPixel(int x, int y, uint8_t r, uint8_t g, uint8_t b, uint8_t a) override;
 };
 
-// A buffer of uint16_t indexes into a map of `colours` entries. The last entry is never chosen for a colour. Colours
-// are matched without their two lowest bits; alpha reads 255.
+// A buffer of uint16_t indexes into a map of `colours` entries. Colours are matched without their two lowest bits, and
+// never to the last entry. Alpha always reads as 255.
 class VN_ImageCMAP : public VN_ImageMem
 {
   public:
@@ -105,7 +106,7 @@ class VN_ImageCMAP : public VN_ImageMem
     int setSize(int width, int height) override;
     int readTile(int x, int y, int w, int h, VN_ImageMem *to, int dx, int dy) override;
     int writeTile(int x, int y, int w, int h, VN_ImageMem *from, int sx, int sy) override;
-    int readTile(int x, int y, int w, int h, VN_ImageCMAP *to, int dx, int dy); // the indexes as they are
+    int readTile(int x, int y, int w, int h, VN_ImageCMAP *to, int dx, int dy); // copies the indexes unchanged
     int writeTile(int x, int y, int w, int h, VN_ImageCMAP *from, int sx, int sy);
     using VN_ImageMem::getPixel, VN_ImageMem::setPixel;
     void getPixel(int x, int y, uint8_t *r, uint8_t *g, uint8_t *b, uint8_t *a) override;
@@ -120,16 +121,16 @@ class VN_ImageCMAP : public VN_ImageMem
     int getIndexMaxValue() override;
     void setIndexMaxValue(int n) override;
     uint8_t *redMap, *greenMap, *blueMap;
-    int32_t fastMatch = 1; // writeTile looks first among entries of about the same colour; 0: among all
+    int32_t fastMatch = 1; // writeTile first searches entries of about the same colour; 0: always searches all
     int32_t indexMax;      // = colours - 1
 
   private:
     int nearest(int r, int g, int b, int shift) const;
 };
 
-// An image file; the classes come from format modules. Open, setCurrentImage where there are several, readHeader,
-// readImage; or set what the header shall hold, writeHeader, writeImage. Setters answer 0 for what the format can't
-// hold.
+// An image file; format modules provide the classes. To read: open, setCurrentImage if there are several images,
+// readHeader, readImage. To write: create, set the properties of the header, writeHeader, writeImage. Setters return 0
+// for values that the format can't store.
 class VN_ImageFile : public VN_Image
 {
   public:
@@ -146,7 +147,7 @@ class VN_ImageFile : public VN_Image
     virtual int openStream(FILE *stream, const char *mode) = 0;
     virtual int openFile(const char *name, const char *mode) = 0;
     virtual void close() = 0;
-    virtual int readImage(VN_ImageMem *image); // of the file's size
+    virtual int readImage(VN_ImageMem *image); // the image must have the size of the file
     virtual int writeImage(VN_ImageMem *image);
     virtual int readHeader() = 0;
     virtual int writeHeader() = 0;
@@ -155,28 +156,28 @@ class VN_ImageFile : public VN_Image
     void setDescription(const char *text);
     void setFileName(const char *text);
     int32_t planarConfig = 0, compression = 0;
-    int32_t rowOrder = 1;                             // rows come 1 from the first, 0 from the last
+    int32_t rowOrder = 1;                             // 1: rows are stored from the first to the last, 0: from the last
     char *description = nullptr, *fileName = nullptr; // owned
     int32_t numberOfImages = 1, currentImage = 0;
 };
 
-// A format that modules bring. The constructor registers it; one whose name is taken stays nameless and unknown.
-// Names and extensions match in any case.
+// A format that a module provides. The constructor registers the format; if its name is taken, the new format has no
+// name and is never found. Names and extensions match in upper and lower case.
 class VN_ImageFileFormat
 {
   public:
     VN_ImageFileFormat(const char *name, const char *extension);
     virtual ~VN_ImageFileFormat();
     virtual VN_ImageFile *createImage();
-    virtual int checkSignature(uint8_t *header); // of the first 1024 bytes, 0 behind a shorter file
-    virtual int haveSignature();                 // 0: the format is found by name or extension only
+    virtual int checkSignature(uint8_t *header); // the first 1024 bytes of the file; shorter files are filled with 0
+    virtual int haveSignature();                 // 0: the format is found only by its name or extension
     virtual int writeEnabled();
     void addExtension(const char *extension);
     static VN_ImageFileFormat *findByName(const char *name);
     static VN_ImageFileFormat *findByExtension(const char *fileName);
     static VN_ImageFileFormat *findBySignature(uint8_t *header);
-    static VN_ImageFileFormat *findByIndex(int index);                              // null past the last one
-    static VN_ImageFileFormat *whichFormat(const char *fileName, const char *name); // of a file to read
+    static VN_ImageFileFormat *findByIndex(int index);                              // null after the last one
+    static VN_ImageFileFormat *whichFormat(const char *fileName, const char *name); // format of an existing file
     static void init();
     char *name;
     char **extensions;
@@ -185,7 +186,7 @@ class VN_ImageFileFormat
     static int32_t formatCounter;
 };
 
-// Kinds of image processing that modules bring; nothing here calls them.
+// Image processing that modules provide; the system itself doesn't use it.
 class VN_ImageProcType
 {
   public:
@@ -209,13 +210,13 @@ class VN_ImageProc
     virtual int readParam(const char *text);
 };
 
-// Loads the format modules, once: all "xyName.so" in the folders of VN_IMAGE_PATH, else in 3D/dso/vnl below
-// VN_LOCATION, or without that beside this library. Each is started by its function extern "C" VN_Nameregister(),
-// which makes its formats.
+// Loads the format modules, once: all files "xyName.so" in the folders of VN_IMAGE_PATH. Without that variable they are
+// in 3D/dso/vnl below VN_LOCATION, or beside this library. Each module has a function extern "C" VN_Nameregister(),
+// which creates its formats.
 void VN_ImageInit();
 
-// Open files; close, then delete them. Null on failure. "-" is standard input or output.
+// Open a file; call close() on it, then delete it. Null: failed. "-" means standard input or output.
 VN_ImageFile *VN_ImageOpenFile(const char *name,
-                               const char *format); // by content, else by format or extension
-VN_ImageFile *VN_ImageCreateFile(const char *name, const char *format); // by format, else by extension
-bool vn_isForeignImage(const char *name); // by its extension; not the system's own pictures
+                               const char *format); // the format is found by content, else by `format` or the extension
+VN_ImageFile *VN_ImageCreateFile(const char *name, const char *format); // null format: chosen by the extension
+bool vn_isForeignImage(const char *name); // checks the extension; false for the system's own pictures

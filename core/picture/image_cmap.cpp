@@ -82,14 +82,14 @@ void VN_ImageCMAP::setPixel(int x, int y, uint8_t r, uint8_t g, uint8_t b, uint8
     setCPixel(x, y, std::max(nearest(r, g, b, 8), 0));
 }
 
-// 65280 is 254 here and 255 elsewhere.
+// Divides by 257 where other images shift by 8 bits: 65280 becomes 254 here, and 255 there.
 void VN_ImageCMAP::setPixel(int x, int y, uint16_t r, uint16_t g, uint16_t b, uint16_t)
 {
     setPixel(x, y, uint8_t(r / 257), uint8_t(g / 257), uint8_t(b / 257), uint8_t(255));
 }
 
-// The first of the nearest entries, or -1. Only entries count whose channels are the colour's after a shift to the
-// right: with 8 that is all of them.
+// The first of the nearest entries, or -1. Considers only entries whose channels equal those of the colour after a
+// shift to the right, so a shift of 8 allows all entries.
 int VN_ImageCMAP::nearest(int r, int g, int b, int shift) const
 {
     r &= 252;
@@ -111,7 +111,7 @@ int VN_ImageCMAP::nearest(int r, int g, int b, int shift) const
     return best;
 }
 
-// A cell holds the colours that differ in their two lowest bits only: 64 levels a channel.
+// A cell contains the colours that differ only in their two lowest bits. So each channel has 64 levels.
 static constexpr int levels = 64, cells = levels * levels * levels;
 
 static int cellOf(int r, int g, int b)
@@ -124,7 +124,7 @@ int VN_ImageCMAP::writeTile(int x, int y, int w, int h, VN_ImageMem *from, int s
     const int columns = int(std::min<int64_t>(w, int64_t{width} - x));
     const int rows = int(std::min<int64_t>(h, int64_t{height} - y));
 
-    // All colours of a cell get the same index, so each is looked for once. 0: not yet, else index + 1.
+    // The index for each cell + 1, or 0 if it isn't known yet. All colours of a cell get the same index.
     std::vector<int32_t> known(cells);
     const int shift = !fastMatch ? 8 : indexMax > 256 ? 4 : indexMax > 128 ? 5 : 6;
     for (int row = 0; row < rows; ++row)
@@ -142,11 +142,11 @@ int VN_ImageCMAP::writeTile(int x, int y, int w, int h, VN_ImageMem *from, int s
     return columns == w && rows == h;
 }
 
-// --- a map for an image: its colours where they fit, else boxes of colours, split until there are enough
+// --- a map for an image: all its colours if they fit, else boxes of colours, which are split until there are enough
 
 namespace
 {
-using Histogram = std::vector<uint32_t>; // pixels by cell
+using Histogram = std::vector<uint32_t>; // number of pixels in each cell
 
 struct Box {
     std::array<uint8_t, 3> low, high; // red, green, blue level, both included
@@ -162,7 +162,7 @@ void forCells(const Histogram &counts, const Box &box, Visit visit)
                     visit(std::array{r, g, b}, count);
 }
 
-// The smallest box with the same colours.
+// The smallest box that contains the same colours.
 Box shrink(const Histogram &counts, const Box &box)
 {
     Box small = {box.high, box.low};
@@ -176,7 +176,7 @@ Box shrink(const Histogram &counts, const Box &box)
     return small;
 }
 
-// The mean of a box's cells, truncated. weighted: by their pixels.
+// The mean of a box's cells, rounded down. weighted: by the number of pixels in each cell.
 std::array<int, 3> centre(const Histogram &counts, const Box &box, bool weighted)
 {
     std::array<uint64_t, 3> sums{};
@@ -191,8 +191,8 @@ std::array<int, 3> centre(const Histogram &counts, const Box &box, bool weighted
     return {int(sums[0] / total), int(sums[1] / total), int(sums[2] / total)};
 }
 
-// Halves a box at its centre, along the channel in which that lies farthest from the low corner. The plane of the
-// centre belongs to both halves.
+// Splits a box at the mean of its cells, along the channel in which the mean lies farthest above the low corner. The
+// plane of the mean belongs to both halves.
 std::array<Box, 2> split(const Histogram &counts, const Box &box)
 {
     const std::array<int, 3> middle = centre(counts, box, false);
@@ -205,7 +205,7 @@ std::array<Box, 2> split(const Histogram &counts, const Box &box)
     return {shrink(counts, lower), shrink(counts, upper)};
 }
 
-// One turn over all boxes, which ends when there are enough.
+// Splits each box once, and stops when there are enough.
 std::vector<Box> splitAll(const Histogram &counts, const std::vector<Box> &boxes, size_t enough)
 {
     std::vector<Box> made;
@@ -253,7 +253,7 @@ void VN_ImageCMAP::generateColorIndex(VN_ImageMem *from)
         boxes = splitAll(counts, boxes, enough);
     }
 
-    // The lowest bits tell the entries of large boxes apart.
+    // Large boxes get different lowest bits, so that equal means still give different entries.
     for (const Box &box : boxes) {
         const std::array<int, 3> cell = centre(counts, box, true);
         const int mark = box.low == box.high ? 0 : entry % 4;

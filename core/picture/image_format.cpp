@@ -22,7 +22,7 @@ int32_t VN_ImageFileFormat::formatCounter = 0;
 VN_ImageProcType **VN_ImageProcType::procList = nullptr;
 int32_t VN_ImageProcType::procCount = 0;
 
-// --- registries: an array that grows by one, in the order in which modules register
+// --- registries: arrays in the order in which modules register
 
 template <class Entry>
 static Entry *findNamed(Entry *const *list, int count, const char *name)
@@ -34,7 +34,7 @@ static Entry *findNamed(Entry *const *list, int count, const char *name)
     return nullptr;
 }
 
-// The entry's own copy of the name, once it stands in the list; else null.
+// Adds an entry to the list. Returns a new copy of its name, or null if the name is taken or memory runs out.
 template <class Entry>
 static char *enter(Entry *entry, const char *name, Entry ***list, int32_t *count)
 {
@@ -133,7 +133,7 @@ int VN_ImageProc::readParam(const char *)
     return 0;
 }
 
-// --- which format
+// --- finding the format
 
 static const char *extensionOf(const char *fileName)
 {
@@ -143,7 +143,7 @@ static const char *extensionOf(const char *fileName)
 
 static bool hasExtension(const VN_ImageFileFormat &format, const char *extension)
 {
-    const PlainNumbers letters; // "TIF" is no "tif" in Turkish
+    const PlainNumbers letters; // in a Turkish locale, "TIF" wouldn't match "tif"
     return std::any_of(format.extensions, format.extensions + format.extensionCount,
                        [extension](const char *own) { return strcasecmp(own, extension) == 0; });
 }
@@ -179,7 +179,7 @@ VN_ImageFileFormat *VN_ImageFileFormat::findBySignature(uint8_t *header)
 
 static constexpr size_t headerSize = 1024;
 
-// A pipe can't be read twice. Its content goes to a file without a name, which then is standard input.
+// A pipe can't be read twice, so its content is copied to a temporary file, which then replaces standard input.
 static bool spoolStandardInput()
 {
     FILE *spool = tmpfile();
@@ -198,7 +198,7 @@ static bool spoolStandardInput()
     return whole;
 }
 
-// The first bytes of a file, which stands afterwards where it stood before. Returns how many there are.
+// Reads the first bytes of a file, and restores the position of standard input. Returns the number of bytes.
 static size_t peek(const char *fileName, uint8_t *header)
 {
     if (strcmp(fileName, "-") != 0) {
@@ -226,7 +226,7 @@ VN_ImageFileFormat *VN_ImageFileFormat::whichFormat(const char *fileName, const 
     if (VN_ImageFileFormat *found = findBySignature(header))
         return found;
 
-    // What has a signature would have been recognised.
+    // Formats with a signature are left out, since they would have been recognised by it.
     const char *extension = extensionOf(fileName);
     for (int i = 0; i < formatCounter; ++i) {
         VN_ImageFileFormat *format = formatList[i];
@@ -248,7 +248,7 @@ const std::string &VN_lostImageModules()
     return lostModules;
 }
 
-// "xyTga.so" is started by VN_Tgaregister.
+// Calls the function VN_Tgaregister for the file "xyTga.so".
 static void startModule(const std::string &folder, const std::string &fileName)
 {
     const size_t dot = fileName.find('.');

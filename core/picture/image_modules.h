@@ -2,5 +2,5 @@
 
 #include <string>
 
-// A sentence for each module of image formats that VN_ImageInit couldn't load, with the library that it lacks; "" none
+// One sentence for each module of image formats that couldn't be loaded, which names the missing library; "" if none
 const std::string &VN_lostImageModules();

@@ -7,7 +7,7 @@
 
 struct VN_PictureRGBA;
 
-// Picture files of all formats that the image library knows
+// Reads picture files of all formats that the image library knows
 
 struct vn_CloseImage {
     void operator()(VN_ImageFile *file) const
@@ -18,9 +18,9 @@ struct vn_CloseImage {
 };
 using vn_ImageFilePtr = std::unique_ptr<VN_ImageFile, vn_CloseImage>;
 
-// With its header read; of a file with several images that one, from 0. Null: it can't be read
+// The file, with its header read. image: number of the image in the file, from 0. Null: it can't be read
 vn_ImageFilePtr vn_openImage(const std::string &path, int image = 0);
-VN_PictureRGBA *vn_loadPicture(const std::string &path, int image = 0); // new, or null
+VN_PictureRGBA *vn_loadPicture(const std::string &path, int image = 0); // a new picture, or null
 
-// A sentence on a file of no known format. The status area has no room for the known ones
+// A message for a file of unknown format. listsKnown: lists all known formats, for which the status line has no room
 std::string VN_whyUnknownPicture(const std::string &path, bool listsKnown = true);

@@ -11,13 +11,13 @@ int64_t vn_packBit(uint8_t **output, const uint8_t *input, int64_t count)
     if (count <= 0)
         return 0;
 
-    // At worst single bytes and pairs take turns: four bytes for three.
+    // In the worst case, single bytes alternate with pairs: three bytes need four.
     if (!*output)
         *output = static_cast<uint8_t *>(VN_malloc(count + count / 3 + 2));
     if (!*output)
         return 0;
 
-    // Equal neighbours always begin a repetition.
+    // Two equal neighbours always begin a run.
     const auto pairAt = [=](int64_t i) { return i + 1 < count && input[i] == input[i + 1]; };
     uint8_t *to = *output;
     for (int64_t at = 0, n; at < count; at += n) {

@@ -73,7 +73,7 @@ void vn_PaletteWork::exchange(State &state)
     std::swap(palette, state.palette);
     if (state.picture)
         std::swap(picture, *state.picture);
-    else if (!picture.pixels.empty()) { // it may have come after the step: entries that it uses stay
+    else if (!picture.pixels.empty()) { // the picture may be newer than this step, so entries that it uses are kept
         const int used = *std::ranges::max_element(picture.pixels) + 1;
         for (int i = palette.size(); i < used; ++i)
             palette.entries.push_back(state.palette.entries[size_t(i)]);
@@ -84,10 +84,10 @@ void vn_PaletteWork::exchange(State &state)
 void vn_PaletteWork::forgetSteps()
 {
     VN_undoDisposeList(steps());
-    count(); // the picture may have been changed as well
+    count(); // the picture may have changed, too
 }
 
-// Pixels of entries that are no more show the last one.
+// Pixels whose entry no longer exists get the last entry.
 void vn_PaletteWork::count()
 {
     for (vn_PaletteEntry &entry : palette.entries)
@@ -107,7 +107,7 @@ bool vn_readPalette(const std::string &path, vn_Palette *palette)
     if (!file || fscanf(file.get(), "%d %d%*[^\n]", &columns, &rows) < 2 || columns < 1 || rows < 1 ||
         columns > vn_mostPaletteEntries / rows)
         return false;
-    for (int line = 0; line < 5; ++line) // what viewers need
+    for (int line = 0; line < 5; ++line) // settings of viewers, not needed here
         for (int c; (c = getc(file.get())) != '\n' && c != EOF;) {
         }
 

@@ -1,4 +1,4 @@
-// The sizes behind the header of a picture file.
+// Byte order of the VN_PictChunk in picture files.
 
 #include "core/picture/picture.h"
 #include "core/system/byteorder_records.h"

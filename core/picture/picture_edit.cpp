@@ -12,7 +12,7 @@
 #include "core/picture/picture_planes.h"
 #include "core/system/parallel.h"
 
-// Gives fill(old plane, new plane) for each
+// Calls fill(old plane, new plane) for each plane
 template <class Fill>
 static bool remake(VN_Picture *picture, int width, int height, Fill fill)
 {
@@ -29,7 +29,7 @@ static bool remake(VN_Picture *picture, int width, int height, Fill fill)
     return true;
 }
 
-// ---- Turns
+// ---- Turning
 
 void vn_pictureMirror(VN_Picture *picture)
 {
@@ -61,15 +61,15 @@ bool vn_pictureTurn(VN_Picture *picture, int quarters)
     return true;
 }
 
-// ---- Sizes
+// ---- Scaling
 
 namespace
 {
-// What each pixel of a new row takes from the old one. Columns go the same way.
+// The weights of the old pixels in each new pixel, for rows or for columns.
 class Taps
 {
   public:
-    // step: old pixels for each new one
+    // step: old pixels per new pixel
     Taps(int from, int to, double step, vn_PictureFilter filter, float blur) : size(from)
     {
         for (int i = 0; i < to; ++i) {
@@ -88,7 +88,7 @@ class Taps
     int firstOf(int pixel) const { return pixels[size_t(pixel)].first; }
     int lastOf(int pixel) const { return firstOf(pixel) + pixels[size_t(pixel)].count - 1; }
 
-    // Gives take(old pixel, its part)
+    // Calls take(old pixel, weight) for each old pixel that contributes to a new one
     template <class Take>
     void each(int pixel, Take take) const
     {
@@ -100,10 +100,11 @@ class Taps
   private:
     struct Pixel {
         int first, count;
-        size_t start; // in the weights
+        size_t start; // index of its first weight
     };
 
-    // Old pixels have their centres at 0.5, 1.5 ... Beyond the border there are none: the others share their part.
+    // Old pixels have their centres at 0.5, 1.5 and so on. At the border, the weights of the existing pixels are scaled
+    // to a sum of 1.
     template <class Weight>
     void add(double centre, double reach, Weight weight)
     {
@@ -136,7 +137,8 @@ class Taps
 static bool resample(VN_Picture *picture, int width, int height, const Taps &across, const Taps &down)
 {
     const int formerWidth = picture->width;
-    // Each piece of the new rows scales those that it takes across first: large pictures stay out of memory.
+    // Each block of new rows first scales the source rows it needs across, so that no whole intermediate picture is
+    // stored.
     return remake(picture, width, height, [&](const uint8_t *from, uint8_t *to) {
         VN_parallelFor(height, 32, [&](int64_t first, int64_t end) {
             const int top = down.firstOf(int(first)), bottom = down.lastOf(int(end) - 1);

@@ -57,7 +57,7 @@ int VN_pictureField2Full(VN_Picture *a, VN_Picture *b, int order, VN_Picture *ou
     if (!makeLike(*a, isFull ? a->height : 2 * a->height, VN_FIELD_BOTH, out))
         return refuse("The picture is too large");
 
-    // The lines 0, 2, 4 ...
+    // Whether `a` has the lines 0, 2, 4 and so on
     const bool isFirst = isFull ? order != 0 : a->fields == (order == 0 ? VN_FIELD_ODD : VN_FIELD_EVEN);
     const VN_Picture &other = b ? *b : *a, &top = isFirst ? *a : other, &low = isFirst ? other : *a;
     for (int y = 0; y < out->height; ++y)
@@ -91,7 +91,7 @@ static bool readQuietly(const std::string &name, VN_Picture *picture)
     return isThere;
 }
 
-// The number of the field comes last: its own mark says whether it is odd.
+// The order in `files` isn't needed, since each file says whether its field is odd.
 bool vn_readFrame(const std::string &name, int frame, vn_FrameFiles files, VN_Picture *picture)
 {
     const std::string file = frame < 0 ? name : name + "." + std::to_string(frame);

@@ -6,22 +6,23 @@
 
 struct VN_Picture;
 
-// Frames of video have two fields, whose lines take turns, and which can lie in files of their own. VN_pictureField2Full
-// (picture.h) weaves them.
+// A video frame consists of two fields with alternating lines, which can be stored in separate files.
+// VN_pictureField2Full (picture.h) combines them.
 
-enum vn_PictureField : int16_t { VN_FIELD_NONE, VN_FIELD_ODD, VN_FIELD_EVEN, VN_FIELD_BOTH }; // of VN_Picture
+enum vn_PictureField : int16_t { VN_FIELD_NONE, VN_FIELD_ODD, VN_FIELD_EVEN, VN_FIELD_BOTH }; // VN_Picture::fields
 
-// The even one has the top line. Both get new planes; the last line of an odd height is in both. False: told
+// The even field has the top line. Allocates planes for both; if the height is odd, both get the last line. False:
+// failed, with a message
 bool vn_pictureSplit(const VN_Picture &full, VN_Picture *even, VN_Picture *odd);
 
-// In which files a frame lies
+// The files of a frame
 enum vn_FrameFiles : int32_t {
-    VN_FRAME_1_FIRST = 1, // NAME.FRAME.1 and NAME.FRAME.2, the first one odd
-    VN_FRAME_2_FIRST,     // NAME.FRAME.1 and NAME.FRAME.2, the first one even
+    VN_FRAME_1_FIRST = 1, // NAME.FRAME.1 and NAME.FRAME.2; the first is the odd field
+    VN_FRAME_2_FIRST,     // NAME.FRAME.1 and NAME.FRAME.2; the first is the even field
     VN_FRAME_WHOLE        // NAME.FRAME
 };
 
-// New planes, as a whole frame; a missing second field gets the lines of the first. frame below 0: there is no number. False:
-// it isn't there, which nobody is told
+// Reads a whole frame into new planes. If the second field is missing, lines of the first are used twice. frame below
+// 0: the name has no frame number. False: there is no such file; shows no message for that
 bool vn_readFrame(const std::string &name, int frame, vn_FrameFiles files, VN_Picture *picture);
 bool vn_writeFrame(const std::string &name, vn_FrameFiles files, VN_Picture *picture, const char *comment);

@@ -64,7 +64,7 @@ int VN_pictureGetInfo(const char *name, int frame, int *width, int *height, floa
     return found;
 }
 
-// The word for a code, or "" beyond the list.
+// The text for a code, or "" if the code is unknown.
 template <size_t count>
 static const char *word(const char *const (&words)[count], unsigned code)
 {
@@ -143,7 +143,7 @@ int VN_pictureInfo(const char *name, FILE *out)
     return done;
 }
 
-// The size of a comment in its file; those handed round end within it.
+// A comment can fill its whole field in a file; comments for callers always end with 0.
 static constexpr size_t commentSize = sizeof VN_FileChunk::comment;
 
 void VN_constructPictureComment(const char *name, int command, char *comment)

@@ -27,7 +27,7 @@ static bool isThere(const std::string &path)
     return access(path.c_str(), F_OK) == 0;
 }
 
-// Without the suffix a file to be read may still be meant as it is named.
+// For reading, the name without the suffix is used if no file has the suffix.
 static std::string chooseFile(const std::string &name, const char *suffix, bool reading)
 {
     if (!suffix || !*suffix)
@@ -63,7 +63,7 @@ FILE *VN_vantOpen(const char *name, const char *suffix, const char *mode, char *
     const bool onlyReads = mode[0] == 'r' && !strchr(mode, '+');
     FILE *file = onlyReads ? vn_openToRead(path.c_str()) : fopen(path.c_str(), mode);
     if (!file) {
-        if (report && errno != EINVAL) // that has been told
+        if (report && errno != EINVAL) // vn_openToRead has already shown a message for EINVAL
             vn_printMessage(VN_SEVERITY_ERROR, "%s: %s", path.c_str(), strerror(errno));
         return nullptr;
     }
@@ -89,7 +89,7 @@ void VN_pictureClose(FILE *file, chanals *list)
         fclose(file);
 }
 
-// Each packet brings channels that none before it had. So a damaged list ends, and no plane is met twice.
+// Each packet must have new channels. This ends damaged lists, and no plane is read twice.
 static bool readPackets(FILE *file, chanals **list)
 {
     int seen = 0;
@@ -117,7 +117,7 @@ static bool readPackets(FILE *file, chanals **list)
     return true;
 }
 
-// `name` is the one that the user gave, null for a pipe.
+// `name` is the name that the user gave; null for a pipe.
 static int readHeader(FILE *file, const char *name, VN_Picture *picture, float *version, char *comment,
                       chanals **list)
 {
@@ -158,7 +158,7 @@ static int readHeader(FILE *file, const char *name, VN_Picture *picture, float *
     picture->fields = int16_t(size.fields);
     picture->pad = int16_t(size.pad);
 
-    // Whole numbers: 1 for the sizes of television pictures, whose pixels are nearly square.
+    // Integer division: television sizes get 1, since their pixels are nearly square.
     if (name && size.ratio == 0)
         picture->ratio = float(size.width / size.height);
 

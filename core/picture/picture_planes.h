@@ -10,11 +10,11 @@
 inline constexpr uint8_t *VN_Picture::*vn_pictureChannels[] = {&VN_Picture::red, &VN_Picture::green,
                                                                &VN_Picture::blue, &VN_Picture::alpha};
 
-// What changes pictures channel by channel
+// For code that changes pictures plane by plane
 
 using vn_Planes = std::array<uint8_t *, 4>;
 
-// New ones for the channels that `like` has, of another size. All null: there is no memory for them, or no such picture
+// New planes of another size, for the channels that `like` has. All are null if memory runs out or the size is invalid
 inline vn_Planes vn_newPlanes(const VN_Picture &like, int width, int height)
 {
     vn_Planes made = {};

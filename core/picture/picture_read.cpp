@@ -11,7 +11,7 @@
 
 // --- one row of one packet
 
-// Pixels of a literal chunk lie in the file channel by channel.
+// The channels of a pixel lie side by side in the file; this copies them to separate planes.
 template <int count>
 static void spread(const uint8_t *pixels, int n, uint8_t **channels)
 {
@@ -52,8 +52,8 @@ int vn_channelReadRaw(FILE *file, int width, int count, uint8_t **channels)
     return 1;
 }
 
-// A count byte, then its pixels: 0 to 127 one more than that, each different; 129 to 255 a run of 2 to 128; 128 a
-// run whose length follows in two bytes.
+// Each chunk begins with a code. 0 to 127: code + 1 different pixels follow. 129 to 255: one pixel follows, which is
+// repeated code - 127 times. 128: the same, with the number of repetitions in the next two bytes.
 int vn_channelReadMixed(FILE *file, int width, int count, uint8_t **channels)
 {
     uint8_t pixels[128 * 4];
@@ -71,7 +71,7 @@ int vn_channelReadMixed(FILE *file, int width, int count, uint8_t **channels)
             n = high << 8 | low;
         }
         if (n > left) {
-            fseek(file, 0, SEEK_END); // nothing after this can be trusted
+            fseek(file, 0, SEEK_END); // the rest of a damaged file can't be decoded
             return 0;
         }
 
@@ -117,7 +117,7 @@ int VN_scanlineRead(FILE *file, chanals *list, VN_Picture *picture)
         const bool own = list->nbDest != 0;
         const int encoding = list->type & 15;
         if (encoding != 0 && encoding != 2)
-            return 0; // of unknown length: what follows it can't be found
+            return 0; // the length of this packet is unknown, so the next one can't be found
         const auto read = encoding == 0 ? vn_channelReadRaw : vn_channelReadMixed;
         if (!read(file, picture->width, count, own ? list->dest : channels))
             return 0;
@@ -139,7 +139,7 @@ void VN_pictureDispose(VN_Picture *picture)
     }
 }
 
-// New planes, `rows` high, for the channels of a packet's mask.
+// Allocates planes of `rows` rows for the channels in a packet's mask.
 static bool allocatePlanes(VN_Picture *picture, int mask, int rows)
 {
     uint8_t **const planes[] = {&picture->red, &picture->green, &picture->blue, &picture->alpha};
@@ -205,7 +205,7 @@ static Pairs highPairs(const Bytes &a, const Bytes &b)
     return (Pairs)__builtin_shufflevector(a, b, 8, 24, 9, 25, 10, 26, 11, 27, 12, 28, 13, 29, 14, 30, 15, 31);
 }
 
-// The words of eight pixels from their halves
+// Combines the two halves of eight pixels into words
 static void joinPairs(const Pairs &low, const Pairs &high, uint32_t *words)
 {
     const Pairs joined[] = {__builtin_shufflevector(low, high, 0, 8, 1, 9, 2, 10, 3, 11),
@@ -235,11 +235,11 @@ void VN_packRow(int width, const uint8_t *const (&channels)[4], uint32_t *pixels
 
 static bool canBeScaled(const VN_Picture &picture)
 {
-    const float width = picture.width * picture.ratio + 0.5f; // no comparison holds for what is no number
+    const float width = picture.width * picture.ratio + 0.5f; // if this is NaN, the comparisons below fail
     return picture.ratio != 1 && width >= 1 && width < INT16_MAX + 1;
 }
 
-// The planes are one row high, or whole ones to be scaled. Null without memory.
+// `planes` have one row; if the picture is to be scaled, they have all rows. Null: out of memory.
 static uint32_t *readPacked(FILE *file, chanals *list, VN_Picture *planes, bool scaled)
 {
     if (scaled) {
@@ -269,7 +269,7 @@ int VN_pictureReadRGBAScale(const char *name, VN_PictureRGBA *picture, int scale
     if (!VN_pictureOpenFile(name, &file, &planes, &version, comment, &list))
         return 0;
 
-    // Scaling alone needs the whole planes beside the result.
+    // Only scaling needs memory for all planes in addition to the result.
     const bool scaled = scale && canBeScaled(planes);
     const int64_t width = planes.width, height = planes.height;
     const int64_t bytes = (height * 4 + 4) * width + (scaled ? width * height * 4 : 0);

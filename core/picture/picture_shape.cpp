@@ -11,7 +11,7 @@
 #include "core/system/alloc.h"
 #include "core/system/vector.h"
 
-// Packed and colour-index pictures have the same shape operations; only their pixels differ.
+// Packed pictures and those in indexed colours have the same operations, as templates for both types of pixels.
 
 VN_PictureRGBA *VN_PictureRGBAAllocate(int width, int height)
 {
@@ -85,7 +85,7 @@ static DG_Picture *allocateLike(const DG_Picture &source, int64_t width, int64_t
     return made;
 }
 
-// Copies `width` pixels of each row of the source, from column and row (x, y), to a place of the target.
+// Copies a rectangle of the source, from column x and row y, to a place in the target.
 template <class Picture>
 static void copyRows(const Picture &source, int x, int y, int width, int height, Picture *to, int toX,
                      int toY)
@@ -97,7 +97,7 @@ static void copyRows(const Picture &source, int x, int y, int width, int height,
 
 // --- crop
 
-// Bounds within 0 to size - 1. Equal ones take in the one before, if there is one.
+// Clips bounds to 0 to size - 1. If they are equal, the pixel before is included, if there is one.
 static void limitBounds(int *first, int *last, int size)
 {
     *last = std::clamp(*last, 0, size - 1);
@@ -133,7 +133,7 @@ DG_Picture *VN_cropPicCI(DG_Picture *picture, VN_Irect rect)
 
 // --- resize
 
-// The nearest source column, or row, for each new one.
+// The nearest source column or row for each new one.
 static std::vector<int> nearest(int size, int newSize)
 {
     std::vector<int> places(newSize, 0);
@@ -154,7 +154,7 @@ static Picture *resize(const Picture *picture, int width, int height)
     if (!made)
         return nullptr;
 
-    // Mirrored columns are the same ones in turned order; mirrored rows are counted from the other end.
+    // To mirror, columns are reversed, but rows are counted from the other end: they round differently.
     std::vector<int> columns = nearest(picture->width, newWidth);
     if (width <= 0)
         std::reverse(columns.begin(), columns.end());
@@ -188,7 +188,7 @@ DG_Picture *VN_resizePicCI(DG_Picture *picture, int width, int height)
 
 // --- two copies
 
-// The gap comes from the width in both directions.
+// The gap depends on the width in both directions.
 template <class Picture>
 static Picture *twice(const Picture *picture, float part, bool above)
 {
@@ -222,7 +222,7 @@ DG_Picture *vn_pictureTwice(const DG_Picture *picture, float part, bool above)
 
 // --- many smaller copies
 
-// The bits of a tile's kind are those of the mode: 1 turned left to right, 2 upside down.
+// Each tile has a kind with the same bits as `mode`: 1 mirrored left to right, 2 upside down.
 void VN_generateTiledPic(VN_PictureRGBA **picture, int nx, int ny, int mode)
 {
     const VN_PictureRGBA *whole = picture ? *picture : nullptr;
@@ -249,7 +249,7 @@ void VN_generateTiledPic(VN_PictureRGBA **picture, int nx, int ny, int mode)
     *picture = made;
 }
 
-// --- fewer pixels, every so many one
+// --- smaller pictures by leaving out pixels
 
 void VN_pictureRGBAIntegerScale(VN_PictureRGBA *dst, VN_PictureRGBA *src, float sx, float sy)
 {
@@ -286,8 +286,8 @@ void VN_pictureFlipY(VN_Picture *picture)
             std::swap_ranges(plane + y * width, plane + (y + 1) * width, plane + (height - 1 - y) * width);
 }
 
-// Each new pixel is the mean of what it covers. The row is measured in steps of which both widths are whole numbers, so
-// that nothing is rounded before the end.
+// Each new pixel is the mean of the pixels that it covers. The row is divided into width * newWidth steps, so that both
+// kinds of pixels have an integer length, and only the result is rounded.
 static void scaleRow(const uint8_t *from, int width, uint8_t *to, int newWidth)
 {
     int place = 0, pixelEnd = newWidth;
@@ -337,7 +337,7 @@ int VN_scalePictureX(VN_Picture *picture, float factor)
     return 1;
 }
 
-// --- pixels as graphics hardware wants them
+// --- formats for graphics hardware
 
 void VN_picRgbaBorder(VN_PictureRGBA *picture)
 {

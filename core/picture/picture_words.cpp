@@ -9,15 +9,15 @@
 namespace
 {
 
-// The rest of a file, many bytes at a time
+// Reads the rest of a file in large blocks
 class ChunkBytes
 {
   public:
-    static constexpr int most = 3 + 128 * 3; // bytes of a chunk
+    static constexpr int most = 3 + 128 * 3; // largest size of a chunk in bytes
 
     explicit ChunkBytes(FILE *stream) : file(stream) {}
 
-    // The next chunk: `left` tells how many of its bytes are there.
+    // The next chunk. At the end of the file it may be incomplete: left() returns the number of bytes.
     const uint8_t *next()
     {
         if (end - at < most)
@@ -39,17 +39,17 @@ class ChunkBytes
     static constexpr int size = 1 << 16;
     FILE *file;
     int at = 0, end = 0;
-    uint8_t bytes[size + 1] = {}; // a pixel may be read with the byte behind it
+    uint8_t bytes[size + 1] = {}; // Colours reads one byte beyond a pixel
 };
 
-// What a packet adds to the word of a pixel
+// The bits that a packet adds to the word of a pixel
 struct Colours {
     static constexpr int bytes = 3;
-    uint32_t alpha; // of pictures that have none
+    uint32_t alpha; // 255 << 24 for pictures without alpha
 
     uint32_t operator()(const uint8_t *pixel) const
     {
-        uint32_t word; // with the byte behind the pixel: one access in place of three
+        uint32_t word; // includes the byte after the pixel, since one access is faster than three
         memcpy(&word, pixel, sizeof word);
         if constexpr (std::endian::native == std::endian::big)
             word = __builtin_bswap32(word);
@@ -65,7 +65,7 @@ struct Alpha {
 
 } // namespace
 
-// Most of a picture is runs: four words at a time.
+// Writes four words at a time, since most pixels of a picture belong to runs.
 static void addRun(uint32_t *words, int count, uint32_t value)
 {
     using Four = uint32_t __attribute__((vector_size(16), aligned(4), may_alias));
@@ -75,8 +75,8 @@ static void addRun(uint32_t *words, int count, uint32_t value)
         *words++ |= value;
 }
 
-// Adds one row of a mixed packet to the words, by the rules of vn_channelReadMixed. False: the file is damaged or ends
-// here.
+// Adds one row of a mixed packet to the words; vn_channelReadMixed describes the encoding. False: the file is damaged
+// or ends here.
 template <class Packet>
 static bool readMixed(ChunkBytes &file, int width, uint32_t *words, const Packet packet)
 {
@@ -111,7 +111,7 @@ bool vn_hasUsualPackets(FILE *file, const chanals *list)
         return (packet->mask & 0xF0) == mask && (packet->type & 15) == 2;
     };
 
-    // Standard input may go on after the picture.
+    // Not for standard input: ChunkBytes reads ahead, and other data may follow the picture.
     return file != stdin && isMixed(list, 0xE0) &&
            (!list->next || (isMixed(list->next, 0x10) && !list->next->next));
 }

@@ -5,13 +5,12 @@
 
 #include "core/picture/picture.h"
 
-// Every frame reaches its host as a picture file that is read into words, so the usual files go straight from their
-// chunks to the words.
+// Reads the usual picture files directly into words. This matters because the host receives every frame as such a file.
 
-// Whether the colours lie together in the file, perhaps with alpha behind them: so VN_pictureWrite and the renderer
-// write them.
+// Whether the colours are stored together, perhaps followed by alpha. VN_pictureWrite and the renderer write such
+// files.
 bool vn_hasUsualPackets(FILE *file, const chanals *list);
 
-// The scanlines of such a file as pixels of a VN_PictureRGBA; rows that it lacks are 0. New, or null without memory.
-// The file's position is lost.
+// Reads the scanlines of such a file as pixels of a VN_PictureRGBA; missing rows are 0. Returns a new array; null: out
+// of memory. The file position is undefined afterwards.
 uint32_t *vn_readWords(FILE *file, bool hasAlpha, int width, int height);

@@ -17,13 +17,13 @@
 
 namespace
 {
-// Chunks are short: the stream takes many of them at a time.
+// Collects chunks, since single ones are too short for fast writing.
 class ChunkWriter
 {
   public:
     explicit ChunkWriter(FILE *stream) : file(stream) {}
 
-    // `pixels` of these channels follow, one after the other.
+    // Adds a chunk of `length` pixels, of which `pixels` are stored: one for a run, else all.
     template <int count>
     void put(int length, bool run, const uint8_t *const *channels, int at, int pixels)
     {
@@ -54,7 +54,7 @@ class ChunkWriter
     }
 
   private:
-    static constexpr size_t most = 3 + 128 * 4; // bytes of a chunk
+    static constexpr size_t most = 3 + 128 * 4; // largest size of a chunk in bytes
     FILE *file;
     size_t used = 0;
     bool good = true;
@@ -71,7 +71,7 @@ bool sameAsNext(const uint8_t *const *channels, int at)
     return true;
 }
 
-// Equal neighbours always make a run, all others stand in literal chunks of up to 128 pixels.
+// Two or more equal neighbours always form a run; other pixels form literal chunks of up to 128.
 template <int count>
 bool writeMixed(FILE *file, int width, const uint8_t *const *channels)
 {
@@ -85,7 +85,7 @@ bool writeMixed(FILE *file, int width, const uint8_t *const *channels)
             continue;
         }
 
-        // The last pixel of a full chunk belongs to it even where its like follows.
+        // A chunk includes its 128th pixel even if the next one is equal.
         while (n < 128 && at + n < width &&
                (n == 127 || at + n + 1 == width || !sameAsNext<count>(channels, at + n)))
             ++n;
@@ -131,8 +131,8 @@ int VN_channelWrite(FILE *file, int width, const uint8_t *red, const uint8_t *gr
 
 // --- whole pictures
 
-// All that stands before the scanlines. Standard output gets a plain packet for each channel, as a reader at the
-// other end of a pipe decodes that with ease.
+// Writes everything before the scanlines. On standard output, each channel gets an uncompressed packet, which is easy
+// to decode for a program at the other end of a pipe.
 static bool writeHeader(FILE *file, const VN_Picture &picture, const char *comment)
 {
     VN_FileChunk head = {VN_PICTURE_MAGIC, 3.7f, {}};
@@ -167,11 +167,11 @@ static bool writeHeader(FILE *file, const VN_Picture &picture, const char *comme
     return !ferror(file);
 }
 
-// `rowAt` answers the planes from a row on, counted from the top.
+// `rowAt` returns the planes from a row on; rows count from the top.
 template <class RowAt>
 static bool writeScanlines(FILE *file, const VN_Picture &picture, RowAt rowAt)
 {
-    // The packet of a file has all three colours.
+    // The packet in a file always has all three colours.
     static const uint8_t absent[INT16_MAX] = {};
     const uint8_t *const missing = file == stdout ? nullptr : absent;
 

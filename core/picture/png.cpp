@@ -35,7 +35,7 @@ static void subtract(uint8_t *to, const uint8_t *row, const uint8_t *above, size
         to[i] = static_cast<uint8_t>(row[i] - above[i]);
 }
 
-// Top row first, each as its difference from the row above: that makes even shades flat.
+// Rows go from the top down, each as its difference from the row above, which compresses better.
 static void filterRow(const uint8_t *bytes, int row, int width, int height, uint8_t *to)
 {
     enum : uint8_t { PLAIN, UP = 2 };
@@ -48,7 +48,7 @@ static void filterRow(const uint8_t *bytes, int row, int width, int height, uint
         subtract(to, own, own + stride, stride);
 }
 
-// Of two rows of bytes, one behind the other, by their own sums
+// The Adler-32 sum of two blocks of bytes, from the sums of both
 static uint32_t joinSums(uint32_t first, uint32_t second, size_t secondSize)
 {
     constexpr uint64_t prime = 65521;
@@ -58,10 +58,10 @@ static uint32_t joinSums(uint32_t first, uint32_t second, size_t secondSize)
     return uint32_t(high % prime << 16 | low % prime);
 }
 
-// A piece of a deflate stream. It ends with a whole byte and needs none of the others, so all cores can make them.
+// A part of a deflate stream. It ends at a full byte and doesn't refer to other parts, so that all cores can work.
 static Bytes deflate(Bytes &rows, bool isLast)
 {
-    const auto memory = std::make_unique<uint8_t[]>(ISAL_DEF_LVL1_DEFAULT); // empty, so that a picture has one file
+    const auto memory = std::make_unique<uint8_t[]>(ISAL_DEF_LVL1_DEFAULT); // zeroed, so that results can be repeated
     isal_zstream stream;
     isal_deflate_init(&stream);
     stream.level = 1;
@@ -81,7 +81,8 @@ static Bytes deflate(Bytes &rows, bool isLast)
         } while (stream.avail_out == 0);
     };
 
-    // The first bytes go alone. Where the library begins with more than 16, what it finds depends on the stream's address.
+    // The first 16 bytes are compressed separately. If the library starts with more, the result depends on the address
+    // of the stream.
     stream.flush = SYNC_FLUSH;
     packUpTo(std::min<size_t>(rows.size(), 16));
     stream.end_of_stream = isLast;
@@ -91,7 +92,7 @@ static Bytes deflate(Bytes &rows, bool isLast)
     return packed;
 }
 
-// Some rows at a time, which stay in the processor's cache meanwhile
+// Compresses blocks of rows that fit into the processor's cache
 static Bytes compress(int width, int height, const uint32_t *pixels, bool onAllCores)
 {
     static_assert(std::endian::native == std::endian::little, "red is the first byte of a pixel");
@@ -120,7 +121,7 @@ static Bytes compress(int width, int height, const uint32_t *pixels, bool onAllC
     for (int first = 0; first < height && !onAllCores; first += most)
         pack(first, std::min(first + most, height));
 
-    Bytes packed = {0x78, 1}; // deflate, with little effort
+    Bytes packed = {0x78, 1}; // header of a zlib stream: deflate, fastest compression
     uint32_t sum = 1;
     for (const Block &block : blocks) {
         packed.insert(packed.end(), block.packed.begin(), block.packed.end());
@@ -150,7 +151,7 @@ bool writePng(const char *path, int width, int height, const uint32_t *pixels, b
         return false;
     }
 
-    Bytes header = {0, 0, 0, 0, 0, 0, 0, 0, 8, 6, 0, 0, 0}; // 8 bits, colour with alpha
+    Bytes header = {0, 0, 0, 0, 0, 0, 0, 0, 8, 6, 0, 0, 0}; // 8 bits per channel, colour with alpha
     putBig(header.data(), static_cast<uint32_t>(width));
     putBig(header.data() + 4, static_cast<uint32_t>(height));
     const Bytes data = compress(width, height, pixels, onAllCores);

@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-// Writes a picture of words 0xAABBGGRR, bottom row first, as a PNG with transparency. False: nothing was
-// written, and a file that was there before is as it was; errno says why.
-// onAllCores: nothing else is left for them to do
+// Writes a picture as a PNG with transparency. pixels: words 0xAABBGGRR, bottom row first. False: nothing was written,
+// an existing file is unchanged, and errno has the reason. onAllCores: compresses on all processor cores, for callers
+// that have no other work for them
 bool writePng(const char *path, int width, int height, const uint32_t *pixels, bool onAllCores = false);

@@ -65,7 +65,7 @@ int vn_colourCountOf(const VN_PictureRGBA &picture, bool usesAlpha)
     return int(colours.size());
 }
 
-// ---- A palette: the group with most colours is divided where half of its pixels lie on each side, until there are enough
+// ---- Palette. The group with most colours is split at the median of its pixels, until there are enough groups
 
 namespace
 {
@@ -88,7 +88,7 @@ class Division
     {
         std::vector<Group> groups = {{0, all.size()}};
         const auto isSmaller = [&](size_t a, size_t b) {
-            return std::pair(groups[a].size(), b) < std::pair(groups[b].size(), a); // of equal ones the first
+            return std::pair(groups[a].size(), b) < std::pair(groups[b].size(), a); // the first of equal ones
         };
         std::priority_queue<size_t, std::vector<size_t>, decltype(isSmaller)> queue(isSmaller);
         queue.push(0);
@@ -135,7 +135,7 @@ class Division
         return {value(*low), value(*high)};
     }
 
-    // Across its widest channel
+    // Splits a group along its widest channel, and returns the start of the second part
     size_t cut(const Group &group)
     {
         size_t widest = 0;
@@ -165,13 +165,13 @@ class Division
 };
 } // namespace
 
-// Entries for which there are no colours are black.
+// Entries are black if there are fewer colours than entries.
 vn_Palette vn_ColourCount::palette(int size, vn_GroupColour kind) const
 {
     std::vector<Counted> colours;
     for (const auto &[colour, count] : counts)
         colours.push_back({channelsOf(colour), count});
-    std::ranges::sort(colours, {}, &Counted::channels); // the same on every machine
+    std::ranges::sort(colours, {}, &Counted::channels); // the order in `counts` differs between machines
 
     vn_Palette made;
     made.bits = bits;
@@ -201,12 +201,12 @@ void vn_keepLockedEntries(vn_Palette *made, const vn_Palette &former)
         return;
 
     std::vector<vn_PaletteEntry> others = made->entries, late;
-    std::vector<int> places(size, -1); // of the new entries, where a locked one stands
+    std::vector<int> places(size, -1); // numbers of locked entries that keep their place; -1: a new entry
     for (size_t i = 0; i < former.entries.size(); ++i) {
         vn_PaletteEntry locked = former.entries[i];
         if (!locked.isLocked)
             continue;
-        locked.isSelected = false; // what the user has marked in the former palette
+        locked.isSelected = false; // the selection belongs to the former palette
         for (uint8_t &channel : locked.channels)
             channel = uint8_t(vn_rescaled(channel, former.bits, made->bits));
         others.erase(std::ranges::min_element(
@@ -254,12 +254,12 @@ class Nearest
     const size_t nbChannels;
 
   private:
-    std::vector<vn_Channels> colours; // in 8 bits
+    std::vector<vn_Channels> colours; // 8 bits per channel
     std::vector<uint16_t> allowed;
     std::unordered_map<uint32_t, uint16_t> known;
 };
 
-// What is left over, in parts of a step; each row goes back where the last one came from
+// Rounding errors in 1/1024 of a level. Rows alternate in direction
 class Dithering
 {
   public:
@@ -293,7 +293,7 @@ class Dithering
   private:
     static constexpr int step = 1024;
     using Errors = std::array<int, 4>;
-    std::vector<Errors> now, next; // one column more on each side
+    std::vector<Errors> now, next; // this row and the next one, with an extra pixel on each side
 };
 } // namespace
 

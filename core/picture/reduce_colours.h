@@ -7,16 +7,16 @@
 
 struct VN_PictureRGBA;
 
-// Pictures become pictures of few colours.
+// Reduces the number of colours in pictures.
 
-// Told in between, with the percentage; false: the user has enough
+// Called from time to time with the percentage done; returns false if the user stops the work
 using vn_Progress = std::function<bool(int)>;
 
-// What stands for a group of colours that are alike
+// The colour that replaces a group of similar colours
 enum vn_GroupColour { VN_CENTRE = 1, VN_AVERAGE_COLOUR, VN_AVERAGE_PIXEL };
 
-// Counts the colours of one or more pictures, and makes a palette for all of them. bits: of a channel; they become fewer when
-// there are more than 65536 colours
+// Counts the colours of one or more pictures, and makes a palette for all of them. channelBits: bits per channel;
+// reduced as long as there are more than 65536 colours
 class vn_ColourCount
 {
   public:
@@ -30,16 +30,16 @@ class vn_ColourCount
 
     int bits;
     const bool hasAlpha;
-    std::unordered_map<uint32_t, int64_t> counts; // pixels by colour, red lowest
+    std::unordered_map<uint32_t, int64_t> counts; // number of pixels for each colour, red lowest
 };
 
-int vn_colourCountOf(const VN_PictureRGBA &picture, bool usesAlpha); // of 8 bits
+int vn_colourCountOf(const VN_PictureRGBA &picture, bool usesAlpha); // number of different colours at 8 bits per channel
 
-// Locked entries of the former palette take the place of what is most like them, at their own numbers. Nothing, when there
-// are more of them than new entries
+// Puts the locked entries of the former palette in place of the most similar new ones. They keep their numbers if the
+// new palette is large enough. Does nothing if there are more locked entries than new entries
 void vn_keepLockedEntries(vn_Palette *made, const vn_Palette &former);
 
-// Each pixel gets the entry that is most like it, of the selected ones if there are any. dithers: what rounding takes from a
-// pixel its neighbours get. False: stopped, *mapped is as it was
+// Gives each pixel the most similar entry; if entries are selected, only these are used. dithers: spreads rounding
+// errors to neighbouring pixels. False: the user stopped the work, and *mapped is unchanged
 bool vn_mapToPalette(const VN_PictureRGBA &picture, const vn_Palette &palette, bool dithers, bool usesAlpha,
                      vn_IndexedPicture *mapped, const vn_Progress &progress = {});

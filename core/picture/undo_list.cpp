@@ -4,8 +4,8 @@
 #include <ranges>
 #include <utility>
 
-static constexpr int64_t room = int64_t(256) << 20; // 16 whole pictures of 2048 by 2048 pixels
-static int64_t bytesInUse;                          // by all lists
+static constexpr int64_t room = int64_t(256) << 20; // bytes: 16 pictures of 2048 x 2048 pixels
+static int64_t bytesInUse;                          // in all lists together
 
 using Step = std::vector<vn_UndoRecord>;
 

@@ -7,12 +7,12 @@
 #include "core/picture/foreign_picture/decoders.h"
 #include "core/picture/picture.h"
 
-// Two formats whose pixels are records of four bytes: a count, and a colour that stands for so many pixels. Alias has
-// its colours blue first, Everest red first.
+// Two formats that store runs of pixels in four bytes: a count and a colour. Alias stores blue first, Everest red
+// first.
 
 namespace
 {
-// Runs end with their row.
+// Runs never continue in the next row.
 template <class Put>
 void packColours(const VN_Picture &picture, Put put)
 {
@@ -42,7 +42,7 @@ void fill(const VN_Picture &picture, int64_t at, int64_t count, const uint8_t *c
 bool decodeAlias(ByteReader &in, VN_Picture *picture)
 {
     const int width = in.big16(), height = in.big16();
-    in.skip(6); // offsets, bits of a pixel
+    in.skip(6); // offsets and bits per pixel
     if (in.ended || !makePlanes(picture, width, height, false))
         return false;
 
@@ -97,7 +97,7 @@ bool decodeEverest(ByteReader &in, VN_Picture *picture)
         !makePlanes(picture, width, height, false))
         return false;
 
-    // A count of 0 fills the row with the colour before it; what is too much for a row belongs to the next one.
+    // A count of 0 fills the row with the last colour. A run that is longer than its row continues in the next one.
     uint8_t colour[3] = {};
     int count = 0;
     for (int y = 0; y < height && !in.ended; ++y) {

@@ -5,9 +5,9 @@
 #include "core/picture/foreign_picture/decoders.h"
 #include "core/picture/picture.h"
 
-// Two formats that store each pixel as it is.
+// Two formats without compression.
 
-// --- Artisan: planes one after the other, or indexes into three tables
+// --- Artisan: one plane after the other, or indexes into three tables
 
 constexpr uint32_t artisanMagic = 0xDEB88BED;
 enum ArtisanKind { ARTISAN_RGB = 1, ARTISAN_MAPPED = 2, ARTISAN_RGBA = 3 };

@@ -122,7 +122,7 @@ int readForeign(const char *name, const char *suffix, VN_Picture *picture, const
 
 static bool hasSuffix(const std::string &name, const char *suffixes)
 {
-    const PlainNumbers letters; // "TIF" is no "tif" in Turkish
+    const PlainNumbers letters; // in a Turkish locale, "TIF" wouldn't match "tif"
     const size_t dot = name.rfind('.');
     if (dot == std::string::npos)
         return false;
@@ -159,7 +159,7 @@ int writeForeign(const char *name, const char *suffixes, const VN_Picture *pictu
 bool makePlanes(VN_Picture *picture, int64_t width, int64_t height, bool alpha)
 {
     *picture = {};
-    constexpr int64_t most = 1 << 28; // a damaged size shall not take all memory
+    constexpr int64_t most = 1 << 28; // keeps damaged files from using up the memory
     if (width < 1 || width > INT16_MAX || height < 1 || height > INT16_MAX || width * height > most) {
         vn_printMessage(VN_SEVERITY_ERROR, "A picture can't have %ld x %ld pixels\n", long(width),
                         long(height));
@@ -184,7 +184,7 @@ bool makePlanes(VN_Picture *picture, int64_t width, int64_t height, bool alpha)
 
 // --- packets
 
-// Equal bytes from there on, at most `most`.
+// The number of equal bytes from `at` on, at most `most`.
 static int runAt(const uint8_t *row, int at, int width, int most)
 {
     int n = 1;

@@ -7,9 +7,9 @@
 
 struct VN_Picture;
 
-// What all formats share: files are taken into memory as a whole, and decoded and encoded there.
+// Shared by all formats: files are read into memory as a whole, and decoded and encoded there.
 
-// Bytes of a file, from the first to the last. Past the end all numbers are 0.
+// Reads the bytes of a file in order. After the end, all numbers are 0.
 class ByteReader
 {
   public:
@@ -18,7 +18,7 @@ class ByteReader
     {
     }
 
-    bool ended = false; // more was asked for than there is
+    bool ended = false; // a read went beyond the end
 
     size_t size() const { return last - first; }
     size_t position() const { return next - first; }
@@ -30,7 +30,7 @@ class ByteReader
     }
     void skip(size_t count) { take(count); }
 
-    // The next `count` bytes, or null and the end.
+    // Returns the next `count` bytes. If there are fewer, returns null and moves to the end.
     const uint8_t *take(size_t count)
     {
         if (count > left()) {
@@ -41,7 +41,7 @@ class ByteReader
         next += count;
         return next - count;
     }
-    size_t copy(uint8_t *to, size_t count); // returns how many there were
+    size_t copy(uint8_t *to, size_t count); // returns the number of bytes copied
 
     uint8_t byte() { return uint8_t(big(1)); }
     uint16_t big16() { return uint16_t(big(2)); }
@@ -65,7 +65,7 @@ class ByteReader
     const uint8_t *first, *next, *last;
 };
 
-// The bytes of a file to be written.
+// Collects the bytes of a file to be written.
 struct ByteWriter {
     std::string bytes;
 
@@ -80,41 +80,41 @@ struct ByteWriter {
     void little16(int value) { bytes += {char(value), char(value >> 8)}; }
     void append(const void *from, size_t count) { bytes.append(static_cast<const char *>(from), count); }
     void zeros(size_t count) { bytes.append(count, 0); }
-    void text(const char *text, size_t field); // cut, always with its 0, and filled up with 0
+    void text(const char *text, size_t field); // cut to the field, with at least one 0 at the end
     void patch16(size_t at, int value);
     void patch32(size_t at, uint32_t value);
 };
 
-// False: that is no such file, or it can't be used; all has been told, but for a name that isn't this format's.
+// Decodes a whole file. False: the file has another format or can't be used.
 using PictureDecoder = std::function<bool(ByteReader &in, VN_Picture *picture)>;
 using PictureEncoder = std::function<bool(ByteWriter &out, const VN_Picture &picture)>;
 
-// What becomes of a file that ends too early
+// How to treat a truncated file: fill the missing pixels with 0, or refuse it
 enum CutFile { FILL_CUT_FILE, REFUSE_CUT_FILE };
 
-// 1 done, 0 failed, -1 there is no such file. `suffix` has its dot. Planes of a failed picture are freed.
+// Returns 1: done, 0: failed, -1: no such file. `suffix` includes the dot. Frees the planes on failure.
 int readForeign(const char *name, const char *suffix, VN_Picture *picture, const PictureDecoder &decode,
                 CutFile cut = FILL_CUT_FILE);
 
-// Pictures without size or colours are refused. `suffixes`: as in VN_ForeignPicture.
+// Refuses pictures without size or colours. `suffixes`: as in VN_ForeignPicture.
 int writeForeign(const char *name, const char *suffixes, const VN_Picture *picture,
                  const PictureEncoder &encode);
 
-// All bytes up to the end. False: it can't be opened, which is told if `report`.
+// Reads a whole file. False: the file can't be opened; shows a message if `report` is set.
 bool readBytes(const char *name, const char *suffix, bool report, std::string *bytes);
 int writeBytes(const char *path, const std::string &bytes);
 
-// Sets size, ratio 1 and full frame, and makes planes of 0. False and no planes: the size is more than 268 million
-// pixels or 32767 a side, which is told, or no memory.
+// Sets the size, ratio 1 and full frame, and allocates planes of 0. False: out of memory, or the size is above 268
+// million pixels or 32767 per side, with a message; there are no planes then.
 bool makePlanes(VN_Picture *picture, int64_t width, int64_t height, bool alpha);
 
-// A message about a file with its name at "%s". Returns 0.
+// Shows a message with the name of a file in place of "%s". Returns 0.
 int tellAbout(const char *format, const char *name);
 
-// Rows of bytes in packets: c from 0 on, then one byte to be repeated c + 1 times; below 0, then -c bytes as they are.
-// A run in the middle has 3 bytes or more, one at the end `shortestLast`.
+// Run-length encoding of a row of bytes. Packets begin with a signed byte c: from 0 on, the next byte is repeated c + 1
+// times; below 0, -c bytes follow. Runs have at least 3 bytes, at the end of a row at least `shortestLast`.
 void packRuns(ByteWriter &out, const uint8_t *row, int width, int shortestLast);
-void unpackRuns(ByteReader &in, uint8_t *row, int width); // packets end with the row
+void unpackRuns(ByteReader &in, uint8_t *row, int width); // a packet never continues in the next row
 
-// In front of the bytes of a Macintosh's file. `type` has 4 letters.
+// Puts the header of a Macintosh file before the bytes. `type` has 4 letters.
 void wrapMacBinary(ByteWriter &file, const char *name, const char *type);

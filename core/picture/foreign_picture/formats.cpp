@@ -5,11 +5,11 @@
 #include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 
-// The formats whose files tell their size, each with its usual options.
+// All formats that store the size of the picture, with their usual options.
 
 static bool isPict(const uint8_t *header)
 {
-    constexpr int front = 512 + 2 + 8; // then the version, perhaps behind the header of a Macintosh
+    constexpr int front = 512 + 2 + 8; // the version follows these bytes
     return memcmp(header + front, "\x00\x11\x02\xFF", 4) == 0;
 }
 

@@ -1,11 +1,11 @@
-// No program here calls this: it is for effects. Programs read and write such pictures by the table in formats.cpp.
+// For effects only; the system's own programs use the table in formats.cpp.
 
 #include "core/picture/foreign_picture.h"
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/foreign_picture/decoders.h"
 #include "core/picture/picture.h"
 
-// Files of other programs to the system's own and back.
+// Converts files of other programs to the system's own format and back.
 
 static int import(const char *from, const char *suffix, bool (*decode)(ByteReader &, VN_Picture *),
                   const char *to, const char *comment)

@@ -10,7 +10,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// Macintosh pictures of version 2: a list of drawing commands, of which those that hold a picture of pixels count.
+// Macintosh pictures of version 2: a list of drawing commands. Only those that contain pixels are used.
 
 enum PictOpcode {
     PICT_NOTHING = 0x0000,
@@ -26,7 +26,7 @@ enum PictOpcode {
 
 constexpr int frontSize = 512;
 
-// What a command has behind it that draws none of the pixels; -1 where nobody knows.
+// The length of the data of commands without pixels; -1: unknown.
 static int dataSize(int opcode)
 {
     static constexpr struct {
@@ -63,7 +63,7 @@ static Pixmap readPixmap(ByteReader &in)
     map.width = std::max(int16_t(in.big16()) - left, 0);
     in.skip(2);
     map.packing = in.big16();
-    in.skip(14); // size, resolution, kind of pixels
+    in.skip(14); // size, resolution, type of pixels
     map.depth = in.big16();
     map.components = in.big16();
     in.skip(14);
@@ -71,7 +71,7 @@ static Pixmap readPixmap(ByteReader &in)
     return map;
 }
 
-// The colours of indexes, red first. Entries must stand in order.
+// Reads a colour table, red first. Its entries must be in order.
 static std::vector<uint8_t> readColours(ByteReader &in)
 {
     in.skip(6);
@@ -84,7 +84,7 @@ static std::vector<uint8_t> readColours(ByteReader &in)
     return colours;
 }
 
-// Unpacks each row and hands it on; its planes lie one after the other.
+// Unpacks each row and calls use(y, row). The planes of a row lie one after the other.
 template <class Use>
 static void readRows(ByteReader &in, const Pixmap &map, int planes, Use use)
 {
@@ -106,7 +106,7 @@ static bool readIndexed(ByteReader &in, VN_Picture *picture)
         return false;
     }
     const std::vector<uint8_t> colours = readColours(in);
-    in.skip(18); // from where to where, and how
+    in.skip(18); // source and target rectangles, transfer mode
 
     const int width = std::min<int>(map.width, picture->width);
     readRows(in, map, 1, [&](int y, const uint8_t *indexes) {
@@ -223,7 +223,7 @@ static void writeRectangle(ByteWriter &out, const VN_Picture &picture)
         out.big16(side);
 }
 
-// The row as it is, with a header byte before each 128 bytes. Returns its length
+// Stores a row without compression, with a header byte before each 128 bytes. Returns the length
 static int packPlainly(const std::vector<uint8_t> &row, uint8_t *packed)
 {
     uint8_t *to = packed;
@@ -260,7 +260,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture)
     out.big16(width * 4 | 0x8000);
     writeRectangle(out, picture);
     out.big16(0);
-    out.big16(4); // each plane of a row packed for itself
+    out.big16(4); // packing: each plane of a row separately
     out.big32(0);
     out.big32(resolution);
     out.big32(resolution);
@@ -271,7 +271,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture)
     writeRectangle(out, picture);
     out.big16(0x40);
 
-    const bool isShort = width * 4 < 251; // a row's length is one byte
+    const bool isShort = width * 4 < 251; // the length of a row is stored in one byte
     std::vector<uint8_t> row(size_t(width) * planes), packed(row.size() + row.size() / 3 + 2);
     for (int y = 0; y < picture.height; ++y) {
         const VN_Picture from = VN_pictureFromRow(picture, y);
@@ -280,7 +280,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture)
             if (plane)
                 to = std::copy_n(plane, width, to);
         int length = int(vn_packBit(&buffer, row.data(), int64_t(row.size())));
-        if (isShort && length > 255) // pairs make it grow by up to a third
+        if (isShort && length > 255) // packing can enlarge a row by up to a third
             length = packPlainly(row, packed.data());
         if (isShort)
             out.byte(length);

@@ -8,13 +8,13 @@
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/picture.h"
 
-// Pictures that are nothing but their pixels.
+// Formats that consist only of pixels.
 
 // --- a file for each plane
 
 static constexpr const char *planeSuffixes[] = {".r", ".g", ".b", ".a"};
 
-// Any of the files may stand for all.
+// The name of any of the files stands for all of them.
 static std::string withoutPlaneSuffix(const std::string &name)
 {
     for (const char *suffix : planeSuffixes)
@@ -59,7 +59,7 @@ int VN_pictureWriteRaw(const char *name, VN_Picture *picture)
         const std::string path = base + planeSuffixes[k];
         const bool isAlpha = k == 3;
         if (isAlpha && !planes[k] && access(path.c_str(), F_OK) != 0)
-            break; // else the alpha of an older picture would count for this one
+            break; // an existing alpha file is overwritten below, since it would be read with the new picture
         const std::string bytes = planes[k] ? std::string(reinterpret_cast<const char *>(planes[k]), size)
                                             : std::string(size, isAlpha ? '\xFF' : '\0');
         if (!writeBytes(path.c_str(), bytes))

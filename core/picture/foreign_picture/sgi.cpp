@@ -8,16 +8,16 @@
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/picture.h"
 
-// SGI image files: a header of 512 bytes, then the rows of one channel after the other, the lowest row first. Packed
-// files have a table of their places and one of their lengths before them. A row's packets: the lower 7 bits of a byte
-// are a count, 0 at the end; then so many values with the highest bit, else one to be repeated. With two bytes a
-// sample a packet's first one is as wide.
+// SGI image files: a header of 512 bytes, then all rows of a channel, from the bottom up, then the next channel. Packed
+// files first have a table with the offsets of all rows and one with their lengths. A packet begins with a byte whose
+// lower 7 bits are a count; 0 ends the row. If the highest bit is set, that many values follow, else one value to
+// repeat. With two bytes per sample, the first byte of a packet becomes two bytes, too.
 
 constexpr int magic = 474, headerSize = 512;
 
 namespace
 {
-// The files of some programs are little-endian.
+// Some programs write little-endian files.
 struct SgiReader {
     ByteReader &in;
     bool swapped;
@@ -29,7 +29,7 @@ struct SgiReader {
         return swapped ? __builtin_bswap32(value) : value;
     }
 
-    // The upper byte says all that a picture here can hold.
+    // Only the upper byte of a 16-bit sample is used, since pictures have 8 bits.
     uint8_t sample(int width)
     {
         if (width == 1)
@@ -136,7 +136,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture)
     const int channels = picture.alpha ? 4 : 3;
     for (int value : {magic, 0x0101, 3, int{picture.width}, int{picture.height}, channels})
         out.big16(value);
-    out.big32(0); // least and greatest sample
+    out.big32(0); // smallest and largest sample value
     out.big32(255);
     out.zeros(4);
     out.text("no name", 80);
@@ -156,7 +156,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture)
     return out.size() <= UINT32_MAX;
 }
 
-// Names that end in .rgb are theirs too.
+// SGI files may also have the suffix .rgb.
 static const char *suffixOf(const char *name)
 {
     const std::string text = name;

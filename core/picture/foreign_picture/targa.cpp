@@ -10,15 +10,15 @@
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/picture.h"
 
-// Targa files, little-endian. A pixel is a value of 1 to 4 bytes, in which blue has the lowest bits, then green, red
-// and alpha.
+// Targa files, little-endian. A pixel is a value of 1 to 4 bytes, with blue in the lowest bits, then green, red and
+// alpha.
 
 enum TargaType {
     TARGA_EMPTY = 0,
     TARGA_MAPPED = 1,
     TARGA_COLOURS = 2,
     TARGA_GREY = 3,
-    TARGA_PACKED = 8, // added to the three
+    TARGA_PACKED = 8, // added to one of the three types above
 };
 
 namespace
@@ -33,7 +33,7 @@ struct Header {
     int interleave() const { return descriptor & 64 ? 2 : descriptor & 128 ? 4 : 1; }
 };
 
-// How samples of so many bits become bytes
+// Converts samples of 1 to 8 bits to bytes
 class Samples
 {
   public:
@@ -67,7 +67,7 @@ static Header readHeader(ByteReader &in)
     header.mapFirst = in.little16();
     header.mapLength = in.little16();
     header.mapBits = in.byte();
-    in.skip(4); // origin
+    in.skip(4); // position of the picture
     header.width = in.little16();
     header.height = in.little16();
     header.depth = in.byte();
@@ -104,12 +104,12 @@ static uint32_t valueOf(const uint8_t *bytes, int size)
 
 namespace
 {
-// The values of one row after the other. Packets may go on in the next row.
+// Reads the pixel values of one row after the other. Packets may continue in the next row.
 struct Values {
     ByteReader &in;
-    const int size; // bytes of a value
+    const int size; // bytes per value
     const bool packed;
-    int left = 0; // of the last packet
+    int left = 0; // values left in the current packet
     bool run = false;
     uint32_t repeated = 0;
 
@@ -147,7 +147,7 @@ void Values::next(uint32_t *to, int count)
     }
 }
 
-// The place of each row of the picture, from the top, in the order in which the file has them.
+// The rows of the picture in the order of the file; row 0 is the top one.
 static std::vector<int> orderOfRows(const Header &header)
 {
     std::vector<int> order;
@@ -158,7 +158,7 @@ static std::vector<int> orderOfRows(const Header &header)
     return order;
 }
 
-// The colours of all values that an index can choose, red first; black where the map has none.
+// Reads the colour map, red first. Indexes without an entry are black.
 static std::vector<uint8_t> readMap(ByteReader &in, const Header &header)
 {
     std::vector<uint8_t> colours;
@@ -176,7 +176,7 @@ static std::vector<uint8_t> readMap(ByteReader &in, const Header &header)
     return colours;
 }
 
-// Colours by their index
+// Looks up the colours of a row of indexes
 static void mapRow(const uint32_t *from, const std::vector<uint8_t> &map, const VN_Picture &row)
 {
     for (int x = 0; x < row.width; ++x) {
@@ -257,7 +257,7 @@ static bool decode(ByteReader &in, VN_Picture *picture, bool verbose, bool opaqu
             row.alpha[x] = row.alpha[x] ? 255 : 0;
     }
 
-    // Many programs leave a single bit of alpha empty.
+    // If a single bit of alpha is 0 everywhere, the picture is opaque: many programs never set it.
     const size_t pixels = size_t(header.width) * size_t(header.height);
     if (uint8_t *alpha = picture->alpha;
         alpha && header.alphaBits() == 1 && std::count(alpha, alpha + pixels, 0) == ptrdiff_t(pixels))
@@ -266,8 +266,8 @@ static bool decode(ByteReader &in, VN_Picture *picture, bool verbose, bool opaqu
     return true;
 }
 
-// Equal neighbours make a run, all others stand in literal packets. The last pixel of a full one belongs to it even
-// where its like follows.
+// Equal neighbours form a run, other pixels form literal packets. A packet includes its 128th pixel even if the next
+// one is equal.
 static void packRow(ByteWriter &out, const uint32_t *row, int width)
 {
     for (int at = 0, n; at < width; at += n) {
@@ -295,7 +295,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture, bool packed)
     out.byte(32);
     out.byte(picture.alpha ? 8 : 0);
 
-    // Pixels in the order of their bytes in the file.
+    // Each word has the bytes of a pixel in the order of the file.
     std::vector<uint32_t> pixels(picture.width);
     for (int y = picture.height - 1; y >= 0; --y) {
         const VN_Picture row = VN_pictureFromRow(picture, y);

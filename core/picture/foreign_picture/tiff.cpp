@@ -14,8 +14,8 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 
-// TIFF through the library of that name, which knows all that such files can be. It works on the bytes in memory,
-// where a Macintosh's header is left out.
+// TIFF files, read and written by libtiff, which knows all their variants. The library works on bytes in memory,
+// without a Macintosh header.
 
 namespace
 {
@@ -72,7 +72,7 @@ static toff_t seek(thandle_t handle, toff_t offset, int whence)
 static Tiff open(Memory *memory, const char *mode)
 {
     static const bool quiet = [] {
-        TIFFSetWarningHandler(nullptr); // of private tags, mostly
+        TIFFSetWarningHandler(nullptr); // most warnings are about private tags
         TIFFSetErrorHandler([](const char *, const char *format, va_list values) {
             char text[1024];
             vsnprintf(text, sizeof text, format, values);
@@ -96,7 +96,7 @@ static T tag(TIFF *tiff, uint32_t which, T otherwise)
     return TIFFGetFieldDefaulted(tiff, which, &value) ? value : otherwise;
 }
 
-// A mask of one bit a pixel, set where the picture is to be left out. It is all alpha.
+// A mask has one bit per pixel, set where the picture is transparent. It becomes the alpha channel.
 static bool readMask(TIFF *tiff, VN_Picture *picture)
 {
     if (tag<uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE, 1) != 1 ||
@@ -115,11 +115,11 @@ static bool readMask(TIFF *tiff, VN_Picture *picture)
     return true;
 }
 
-// --- samples of sizes that the library doesn't convert itself
+// --- sample sizes that the library doesn't convert itself
 
 static uint32_t sampleAt(const uint8_t *row, size_t index, int bits)
 {
-    if (bits == 32 || bits == 24 || bits == 16) { // in this machine's order, as the library gives them
+    if (bits == 32 || bits == 24 || bits == 16) { // the library has already converted the byte order
         uint32_t value = 0;
         memcpy(&value, row + index * size_t(bits / 8), size_t(bits / 8));
         return value;
@@ -130,7 +130,7 @@ static uint32_t sampleAt(const uint8_t *row, size_t index, int bits)
     return value;
 }
 
-// Hands out all rows, or those of all tiles: row(samples, x, y, count). False: the file can't be read
+// Calls row(samples, x, y, count) for all rows, or for all rows of each tile. False: the file can't be read
 template <class Row>
 static bool eachRow(TIFF *tiff, const VN_Picture &picture, uint16_t plane, Row row)
 {
@@ -160,14 +160,14 @@ static bool eachRow(TIFF *tiff, const VN_Picture &picture, uint16_t plane, Row r
     return true;
 }
 
-// Grey, red, green and blue, or numbers of colours, of up to 32 bits each
+// Reads grey, RGB or indexed pixels, with up to 32 bits per sample
 static bool readSamples(TIFF *tiff, int bits, int kind, VN_Picture *picture)
 {
     const int perPixel = tag<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL, 1),
               colours = kind == PHOTOMETRIC_RGB ? 3 : 1;
     const bool isSeparate =
         tag<uint16_t>(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG) == PLANARCONFIG_SEPARATE;
-    uint16_t *palette[3] = {}; // 2^bits of each
+    uint16_t *palette[3] = {}; // each has 2^bits entries
     if (perPixel < colours || (kind == PHOTOMETRIC_PALETTE &&
                                !TIFFGetField(tiff, TIFFTAG_COLORMAP, &palette[0], &palette[1], &palette[2])))
         return false;
@@ -222,7 +222,7 @@ static bool readColours(TIFF *tiff, const char *name, VN_Picture *picture)
     if (kind == PHOTOMETRIC_CIELAB)
         return tellAbout("%s has Lab colours, which can't be read", name);
 
-    // Colours are wanted as they are: none multiplied by an alpha that isn't.
+    // Declares alpha as unspecified, so that the library doesn't multiply the colours by it.
     uint16_t extras, *kinds;
     if (TIFFGetField(tiff, TIFFTAG_EXTRASAMPLES, &extras, &kinds) && extras > 0) {
         if (std::any_of(kinds, kinds + extras,
@@ -245,7 +245,7 @@ static bool readColours(TIFF *tiff, const char *name, VN_Picture *picture)
 
 // --- orientation
 
-// The first row of a file may be any side of the picture, and its first column any side next to that.
+// The first row in the file can be any side of the picture, and the first column any side next to it.
 static bool liesSideways(int orientation)
 {
     return orientation >= ORIENTATION_LEFTTOP && orientation <= ORIENTATION_LEFTBOT;
@@ -306,7 +306,7 @@ int VN_pictureReadTiff(const char *name, VN_Picture *picture, int macBinary)
         more = !TIFFLastDirectory(tiff.get());
 
         const int orientation = tag<uint16_t>(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
-        TIFFSetField(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT); // as the rows come
+        TIFFSetField(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT); // setUpright turns the picture later
         return (mask ? readMask(tiff.get(), to) : readColours(tiff.get(), name, to)) &&
                setUpright(orientation, to);
     });

@@ -4,13 +4,13 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// Vertigo pictures: a header, a table of rows, and the rows from the lowest up, each channel packed for itself. Only a
-// window of the picture may be stored.
+// Vertigo pictures: a header, a table of rows, and the rows from the bottom up, with each channel packed separately.
+// The file may contain only a window of the picture.
 
 constexpr uint32_t magic = 458;
 constexpr int headerSize = 232;
 enum VertigoChannel { VERTIGO_RED = 8, VERTIGO_GREEN = 4, VERTIGO_BLUE = 2, VERTIGO_ALPHA = 1 };
-enum VertigoFields { VERTIGO_FRAME, VERTIGO_ODD, VERTIGO_EVEN, VERTIGO_MIXED }; // more are mixed, too
+enum VertigoFields { VERTIGO_FRAME, VERTIGO_ODD, VERTIGO_EVEN, VERTIGO_MIXED }; // higher values are mixed, too
 
 static bool decode(ByteReader &in, VN_Picture *picture, bool windowOnly)
 {
@@ -45,7 +45,7 @@ static bool decode(ByteReader &in, VN_Picture *picture, bool windowOnly)
     picture->ratio = squarePixels ? 1 : float(picture->height / (picture->width * 0.75));
     picture->fields = int16_t(fields == VERTIGO_FRAME ? 3 : fields);
 
-    in.skip(size_t(6) * windowHeight); // the rows follow one another
+    in.skip(size_t(6) * windowHeight); // skips the table, since the rows lie one after the other
     const int x = windowOnly ? 0 : left, lowest = picture->height - 1 - (windowOnly ? 0 : bottom);
     uint8_t *const planes[] = {picture->red, picture->green, picture->blue, picture->alpha};
     for (int y = 0; y < windowHeight && !in.ended; ++y)
@@ -63,7 +63,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture)
     out.text("@(#).pic     1986/06/01 1.01", 36);
     out.zeros(56);
     out.big32(magic);
-    out.byte(0); // fills a frame of 4:3
+    out.byte(0); // pixels not square: the picture fills a 4:3 frame
     out.byte(VERTIGO_RED | VERTIGO_GREEN | VERTIGO_BLUE | (picture.alpha ? VERTIGO_ALPHA : 0));
     for (int bits : {8, 8, 8, alphaBits})
         out.byte(bits);
@@ -86,7 +86,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture)
             if (plane)
                 packRuns(out, plane, row.width, 3);
         if (out.size() - start > UINT16_MAX)
-            return false; // its length has no room in the table
+            return false; // the table has only 16 bits for the length of a row
         out.patch32(table + size_t(6) * y, uint32_t(start));
         out.patch16(table + size_t(6) * y + 4, int(out.size() - start));
     }

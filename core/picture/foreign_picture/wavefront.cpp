@@ -11,15 +11,15 @@
 #include "core/picture/picture.h"
 #include "core/system/plain_numbers.h"
 
-// Wavefront pictures in two layouts, which differ in the end of their header. A table tells where each row of the
-// stored window begins, from the lowest up. Each channel of a row has its length and then its packets.
+// Wavefront pictures in two layouts, which differ at the end of the header. A table has the offset of each row of the
+// stored window, from the bottom up. In a row, each channel has its length and then its packets.
 
 constexpr int headerSize = 740;
 
 namespace
 {
 struct Window {
-    int left, right, bottom, top; // inclusive; rows from the bottom
+    int left, right, bottom, top; // inclusive; rows count from the bottom
 
     int width() const { return right - left + 1; }
     int height() const { return top - bottom + 1; }
@@ -40,7 +40,7 @@ static Window readWindow(ByteReader &in)
     return window;
 }
 
-// Packets of 16-bit words, of whose values the lower byte counts.
+// Packets of 16-bit words. Only the lower byte of each value is used.
 static void unpackWords(ByteReader &in, uint8_t *row, int width)
 {
     while (width > 0 && !in.ended) {
@@ -87,7 +87,7 @@ static bool decode(ByteReader &in, VN_Picture *picture, bool windowOnly)
     return true;
 }
 
-// What isn't black with 10 pixels around it, or all where nothing is to be seen.
+// The part that isn't black, with a margin of 10 pixels; the whole picture if it is all black.
 static Window contentOf(const VN_Picture &picture)
 {
     const int width = picture.width, height = picture.height;
@@ -98,7 +98,7 @@ static Window contentOf(const VN_Picture &picture)
             if (row.red[x] | row.green[x] | row.blue[x]) {
                 content.left = std::min(content.left, x);
                 content.right = std::max(content.right, x);
-                content.bottom = std::min(content.bottom, height - y); // one higher than it is, as ever
+                content.bottom = std::min(content.bottom, height - y); // one row too high; kept for compatibility
                 content.top = std::max(content.top, height - y);
             }
     }

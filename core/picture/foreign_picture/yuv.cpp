@@ -6,7 +6,7 @@
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/picture.h"
 
-// Frames of digital video: 720 pixels a line, in pairs that share their colour, as bytes Cb, Y, Cr, Y.
+// Digital video frames: 720 pixels per line. Two pixels share their chroma and are stored as bytes Cb, Y, Cr, Y.
 
 constexpr int frameWidth = 720, lineBytes = frameWidth * 2, linesOf525 = 486, linesOf625 = 576;
 
@@ -31,8 +31,8 @@ int VN_pictureVantToYuv(VN_Picture *picture, uint8_t *frame, int standard, int a
               height = lines ? std::min<int>(picture->height, lines) : picture->height;
     frame += int64_t{lines ? (lines - height) / 2 : 0} * lineBytes + left * 2;
 
-    // What is cut off a value goes to the next one, in 65536ths: so no steps show in smooth colours. Colours are
-    // taken from the pixel before the pair, too.
+    // The fraction that is cut off a value, in 1/65536, is added to the next one, so that smooth colours show no steps.
+    // Chroma also includes the pixel before the pair.
     int luma = 0, cb = 0, cr = 0;
     int cbBefore = 0, crBefore = 0;
     for (int y = 0; y < height; ++y, frame += lineBytes) {
@@ -103,7 +103,7 @@ int VN_pictureWriteYuv(const char *name, VN_Picture *picture, int alphaKey)
 int VN_pictureReadYuv(const char *name, VN_Picture *picture)
 {
     return readForeign(name, ".yuv", picture, [](ByteReader &in, VN_Picture *to) {
-               // A whole frame tells its standard by its size.
+               // The size of a complete frame gives its standard.
                const size_t lines = in.size() / lineBytes;
                const bool isFrame =
                    in.size() % lineBytes == 0 && (lines == linesOf525 || lines == linesOf625);
