@@ -65,7 +65,7 @@ kluster *VN_klusterGetByName(__VN_Model *model, const char *name)
     return nullptr;
 }
 
-// The constraints that hold its centre
+// The number of constraints on the centre of a cluster
 static int nbCentres(kluster *cluster)
 {
     const __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
@@ -165,7 +165,7 @@ void VN_klusterCnsSetData(__VN_Model *model, __VN_Model *reference, VN_ClusCtrDa
     VN_matrixMultiply(model->gmat, inverse, data->matrix);
 }
 
-// ---- The active one
+// ---- The active cluster
 
 static bool isActive(const kluster *cluster)
 {
@@ -190,7 +190,7 @@ static void setActive(kluster *cluster, bool active)
         cluster->state = active ? VN_CLUSTERSTATE_ACTIVE : VN_CLUSTERSTATE_INACTIVE;
 }
 
-// Its points become tagged, and only these.
+// Tags the points of the cluster, and removes all other tags.
 static void tagPoints(const kluster *cluster, VN_ModelType type, void *geometry)
 {
     vn_PointRun run;
@@ -219,9 +219,9 @@ void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag, int clearA
     tagPoints(cluster, model->type, model->definition);
 }
 
-// ---- They go
+// ---- Deleting
 
-// Takes the one that the link leads to out of its list.
+// Removes the cluster that the link points to from its list, and frees it.
 static void dispose(__VN_Model *model, kluster **link, bool withElement)
 {
     // The dictionary finds a cluster through its model, so it forgets the cluster first.

@@ -24,7 +24,7 @@ static int skipSpace(FILE *file)
     return c;
 }
 
-// At most 255 characters; "" at the end of the file.
+// Returns at most 255 characters; "" at the end of the file.
 static std::string readWord(FILE *file)
 {
     std::string word;
@@ -34,7 +34,7 @@ static std::string readWord(FILE *file)
     return word;
 }
 
-// A list that is too short ends before the next keyword, which stays in the file.
+// Whether a number follows, since a list can end early. A keyword stays in the file.
 static bool numberFollows(FILE *file)
 {
     const int c = skipSpace(file);
@@ -63,7 +63,7 @@ static int valuesOfPoint(VN_ModelType type)
     }
 }
 
-// The values of one key, or none when the file holds fewer.
+// Reads the values of one key. Returns none if the file has fewer.
 static std::vector<float> readValues(FILE *file, int64_t count)
 {
     std::vector<float> values;
@@ -74,7 +74,7 @@ static std::vector<float> readValues(FILE *file, int64_t count)
     return values;
 }
 
-// Appends a key; false when it isn't whole.
+// Appends a key to `data`. Returns false if the key is incomplete.
 static bool vn_clusterKeyAsciiRead(FILE *file, VN_ClusterData *data, int nbPoints, VN_ModelType type)
 {
     const std::vector<float> values = readValues(file, static_cast<int64_t>(nbPoints) * valuesOfPoint(type));
@@ -90,8 +90,8 @@ static bool vn_clusterKeyAsciiRead(FILE *file, VN_ClusterData *data, int nbPoint
     return true;
 }
 
-// The evaluation takes as many points from each key as the cluster has. Data that doesn't fit is dropped,
-// and the cluster keeps what it had.
+// Gives the data to the cluster. Data whose keys have another number of points is dropped, since the evaluation relies
+// on that number; the cluster then keeps its former data.
 static void attach(kluster *cluster, VN_ClusterData *data, bool fits)
 {
     if (data)
@@ -166,7 +166,7 @@ int VN_oclusterAsciiRead(const char *name, __VN_Model *model)
 
     const bool isClusterFile = readWord(file) == "CLUS";
     if (isClusterFile) {
-        readWord(file); // version
+        readWord(file); // skips the version
         while (readWord(file) == "Cluster_node")
             vn_clusterAnimNodeAsciiRead(file, model);
     } else {

@@ -4,7 +4,7 @@
 
 struct __VN_Model;
 
-// In which order a model's points go through what deforms them, as VN_modelReadjustDefinition does it
+// The order in which deformers act on the points of a model, as in VN_modelReadjustDefinition
 enum vn_DeformStage : int {
     VN_DEFORM_ENVELOPE,
     VN_DEFORM_WAVE,
@@ -12,7 +12,7 @@ enum vn_DeformStage : int {
     VN_DEFORM_CURVE,
     VN_DEFORM_SURFACE,
     VN_DEFORM_STRETCH,
-    VN_DEFORM_CLUSTERS, // that follow other models
+    VN_DEFORM_CLUSTERS, // clusters whose centres follow other models
     VN_DEFORM_BRANCH_WAVE,
     VN_DEFORM_BRANCH_LATTICE,
     VN_DEFORM_BRANCH_CURVE,
@@ -20,6 +20,6 @@ enum vn_DeformStage : int {
     VN_DEFORM_STAGES
 };
 
-// What deforms the model before that, as `a lattice`; empty: nothing does. What is frozen earlier than in its turn would
-// get points that aren't deformed yet, and make another shape of them
+// The deformer that acts on the model before this stage, such as "a lattice"; empty: none. A deformer must not be
+// frozen while others act before it: it would get points that aren't deformed yet, and give another shape
 std::string vn_deformedBefore(__VN_Model *model, vn_DeformStage stage);

@@ -127,7 +127,7 @@ void VN_envelopInfoDispose(__VN_EnvSkelJnt **record)
     *record = nullptr;
 }
 
-// --- the skeleton of an envelope
+// --- finding the skeleton of an envelope
 
 static bool isPlacedRoot(const __VN_Model *model)
 {
@@ -135,7 +135,7 @@ static bool isPlacedRoot(const __VN_Model *model)
     return isRoot && model->envInfo && model->envInfo->level == 0;
 }
 
-// A local envelope hangs below its skeleton.
+// The skeleton of a local envelope is among its parents.
 static __VN_Model *rootAbove(__VN_Model *envelope)
 {
     __VN_Model *model = envelope->father;
@@ -149,7 +149,7 @@ static __VN_Model *rootAbove(__VN_Model *envelope)
     return model->envRole == VN_ENV_ROOT_LOCAL ? model : nullptr;
 }
 
-// That of a global one hangs below it, or below one of the global envelopes above.
+// The skeleton of a global envelope is a child of the envelope, or of a global envelope above it.
 static __VN_Model *rootBelow(__VN_Model *envelope)
 {
     const auto isGlobal = [](const __VN_Model *model) {
@@ -170,7 +170,7 @@ __VN_Model *VN_envelopSkelRoot(__VN_Model *envelope)
                                                                                      : rootBelow(envelope);
 }
 
-// ---- What a model is in an envelope
+// ---- The role of a model in an envelope
 
 int VN_envelopLevel(__VN_Model *model)
 {
@@ -218,7 +218,7 @@ void VN_envelopRelationSet(VN_ElemDict *dict)
             VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapter, i, -1);
         if (deforms(model) && !isMarked)
             VN_elemdictAddRelation(dict, &VN_RD, i, i, VN_REL_MODEL_ENVELOPE, 1, -1);
-        else if (!deforms(model) && isMarked) // another version of the model was a skin
+        else if (!deforms(model) && isMarked) // the model was a skin in another version
             VN_elemdictRemoveRelationId(dict, &VN_RD, i, VN_REL_MODEL_ENVELOPE);
     }
 }

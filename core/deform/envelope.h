@@ -14,72 +14,72 @@ struct vn_Renumbering;
 struct vn_SkinGrips;
 struct VN_Vector;
 
-// Envelopes (skinning): a skin follows a skeleton. Each joint holds the points of the skins that it moves, with
-// weights; a point that several joints move goes where their weights bring it. Shape 0 of the skin is its rest geometry,
-// from which each pose starts; the working copy is what the pose makes of it.
+// Envelopes (skinning): a skin follows a skeleton. Each joint has lists of the points that it moves, with weights; a
+// point that several joints move goes to the weighted mean. Shape 0 of the skin is its rest geometry, from which each
+// pose is computed; the working copy holds the result.
 //
-//     VN_modelCreateParentship(chain->son, skin);    // a local envelope hangs on the first joint of its chain
+//     VN_modelCreateParentship(chain->son, skin);    // a local envelope is a child of its chain's first joint
 //     skin->envRole = VN_ENV_LOCAL;
 //     VN_envelopSkelAssign(skin, chain, 100, VN_ASSMTHD_WEIGHTED);
-//     chain->son->envInfo->areaLimit = 0.3f;         // it bends softly there
-//     ...                                            // the chain moves, then, unless the scene is evaluated:
+//     chain->son->envInfo->areaLimit = 0.3f;         // size of the zone that bends at the joint
+//     ...                                            // move the chain, then, unless the scene is evaluated anyway:
 //     VN_envelopCompUpdate(skin);
 
-// What a model is in an envelope, envRole. Local skins hang on their skeleton; the skeletons of global ones, rigid ones
-// among them, hang on the topmost skin
+// The role of a model in an envelope (envRole). Local skins are children of their skeleton. Global skins, which include
+// rigid ones, are parents of it: the skeleton hangs on the topmost skin
 enum VN_EnvRole : int32_t {
     VN_ENV_NONE,
-    VN_ENV_PARENT,     // a joint that got a child by parenting
-    VN_ENV_TUBE = 3,   // chain root with a tube; copies drop it
-    VN_ENV_ROOT_CHAIN, // root of a global envelope's chain; first joint of a local one's
+    VN_ENV_PARENT,     // a joint that got a child by a parenting command
+    VN_ENV_TUBE = 3,   // root of a chain with a tube; copies lose this role
+    VN_ENV_ROOT_CHAIN, // root of the chain in a global envelope; first joint in a local one
     VN_ENV_LOCAL,
     VN_ENV_GLOBAL,
-    VN_ENV_RIGID,    // its models follow as a whole
-    VN_ENV_FLEXIBLE, // local, made round the straight chain
-    VN_ENV_SKEL,     // any other model of a skeleton
+    VN_ENV_RIGID,    // its models move as a whole, without deformation
+    VN_ENV_FLEXIBLE, // a local skin that was built around the straight chain
+    VN_ENV_SKEL,     // other models of a skeleton
     VN_ENV_ROOT_GLOBAL,
-    VN_ENV_ROOT_LOCAL // roots that are no chains
+    VN_ENV_ROOT_LOCAL // ROOT_GLOBAL, ROOT_LOCAL: roots that aren't chains
 };
 
-// How a bone swells along its length as the joints at its ends bend
+// How a bone swells along its length when the joints at its ends bend
 struct envdefcrv {
-    int32_t mode;  // 0 none, 1 rise and fall, 2 cosine bump
-    float *points; // owned, 100 pairs (x, y), x rising from 0 to 1
-    float prm1;    // start on the bone
-    float prm2;    // = 1; end
+    int32_t mode;  // 0: none, 1: rise and fall, 2: cosine bump
+    float *points; // owned; 100 pairs (x, y) of a drawn curve, x rising from 0 to 1
+    float prm1;    // start of the swelling on the bone
+    float prm2;    // its end, initially 1
     float prm3;    // amplitude
-    float prm4;    // = 1; factor
+    float prm4;    // factor, initially 1
 };
 
-// A model of a skeleton: VN_envelopInfoAllocate, readers; freed with the model by VN_envelopInfoDispose. File codes:
-// 1 level, 5 areaLimit, 4 7 8 9 11 17 crvA, 12 to 16 and 18 crvB, 20 21 lists
+// Data of a model in a skeleton. VN_envelopInfoAllocate or a reader creates it, VN_envelopInfoDispose frees it with the
+// model. Codes in files: 1 level, 5 areaLimit, 4 7 8 9 11 17 crvA, 12 to 16 and 18 crvB, 20 21 lists
 struct __VN_EnvSkelJnt {
-    int32_t level;   // = -1; depth below the skeleton root
-    envlist *lists;  // owned; null = nothing assigned
-    float areaLimit; // the part of its bone, and of the one before, that bends with the joint; at most 0.5
-    envdefcrv crvA;  // on the side towards which it bends
-    envdefcrv crvB;  // on the other
+    int32_t level;   // depth below the root of the skeleton; -1: not in a skeleton
+    envlist *lists;  // owned; null: no skin is assigned
+    float areaLimit; // part of this bone, and of the one before, that bends with the joint; at most 0.5
+    envdefcrv crvA;  // swelling on the inner side of the bend
+    envdefcrv crvB;  // swelling on the outer side
 };
 
-// One skin that a joint drives. Files don't name it: the lists of a joint are in the order of vn_skinsOfSkeleton
+// A skin that a joint moves. Files don't contain its name, so a joint's lists must have the order of vn_skinsOfSkeleton
 struct envlist {
-    __VN_Model *model; // not owned; null after reading or copying until VN_envelopRebuild
+    __VN_Model *model; // not owned; null after reading or copying, until VN_envelopRebuild
     envvert *verts;    // owned
     envlist *prev;
     envlist *next;
-    vn_SkinGrips *grips; // owned; what all joints hold, by point, made when the skin first moves
+    vn_SkinGrips *grips; // owned; the joints of each point, created when the skin first moves
 };
 
-// One point of it: VN_envelopVertAllocate; file codes 1, 3, 4, 6
+// A point of the skin that the joint moves. VN_envelopVertAllocate creates it; codes in files: 1, 3, 4, 6
 struct envvert {
-    int32_t vertex; // -1 = the whole model, of a rigid envelope
-    float param;    // place along the bone, 0 to 1
+    int32_t vertex; // number of the point; -1: the whole model, in a rigid envelope
+    float param;    // position along the bone, 0 to 1
     float dist;
-    float weight; // = 100; percent
+    float weight; // percent, initially 100
     envvert *next;
 };
 
-// envRest and envWork of the model. To mirror the first, negate rotation.x and .y, off the chain
+// Type of the model's envRest and envWork. To mirror envRest, negate rotation.x and .y, and for models outside a chain
 // also translation.z
 struct envsrt {
     VN_Vector scaling;
@@ -87,51 +87,52 @@ struct envsrt {
     VN_Vector translation;
 };
 
-// The working geometry of a skin is that of its last pose: until either changes there is nothing to do. Whoever touches
-// the geometry clears it. (Roots of skeletons, for which the bit is named, have no skin themselves.)
+// The working geometry of the skin shows its last pose, so there is nothing to do until the pose changes. Code that
+// changes the geometry clears this mark. (The bit is named after its use on roots of skeletons, which have no skin of
+// their own.)
 constexpr VN_ModelMark VN_MARK_SKIN_POSED = VN_MARK_SKELETON_MATRICES;
 
 __VN_EnvSkelJnt *VN_envelopInfoAllocate();                                        // new
-void VN_envelopInfoDispose(__VN_EnvSkelJnt **record);                             // clears
+void VN_envelopInfoDispose(__VN_EnvSkelJnt **record);                             // sets *record to null
 envlist *VN_envelopListAllocate(__VN_Model *model);                               // new
 envvert *VN_envelopVertAllocate();                                                // new
-__VN_EnvSkelJnt *VN_oEnvelopReadBinaryChunk(FILE *file, VN_Vector *restRotation); // new; old files
+__VN_EnvSkelJnt *VN_oEnvelopReadBinaryChunk(FILE *file, VN_Vector *restRotation); // new; for old files
 
-// Skins keep a table of what moves each of their points. The functions of this header renew it; whoever writes into
-// envvert records or deformation curves himself, after the skin has moved, says so
+// Call this after writing directly into envvert records or deformation curves of a skin that has already moved: skins
+// cache the joints of each point. The functions of this header do it themselves
 void vn_envelopPointsChanged();
 
-int VN_envelopLevel(__VN_Model *model);  // -1: not placed in a skeleton
-int VN_envelopActive(__VN_Model *model); // a skin that follows its skeleton; rigid ones don't count
-int VN_mainGlobEnv(__VN_Model *model);   // 1: a global skeleton hangs on it
+int VN_envelopLevel(__VN_Model *model);  // -1: not in a skeleton
+int VN_envelopActive(__VN_Model *model); // 1: a skin that its skeleton deforms; 0 for rigid ones
+int VN_mainGlobEnv(__VN_Model *model);   // 1: the topmost skin of a global envelope, with the skeleton as its child
 __VN_Model *VN_envelopSkelRoot(__VN_Model *envelope); // null: none
 
-// ---- Binding
+// ---- Assigning points to joints
 
 enum VN_AssMthd : int32_t {
     VN_ASSMTHD_CANCELLED,
-    VN_ASSMTHD_NEAREST, // each point goes with one joint
-    VN_ASSMTHD_WEIGHTED // the VN_AssgnJntsDefNb nearest share it, as the models that bound them let them
+    VN_ASSMTHD_NEAREST, // each point belongs to the nearest joint
+    VN_ASSMTHD_WEIGHTED // each point is shared by the nearest joints whose VN_EnvBndMdlType models allow it
 };
-extern int32_t VN_AssgnJntsDefNb; // = 2
+extern int32_t VN_AssgnJntsDefNb; // number of joints that share a point, initially 2
 
-// Binds a skeleton to an envelope and gives each of its points, and those of the models below it, to joints. levels: how
-// deep the skeleton goes, 1 the roots alone
+// Binds a skeleton to an envelope, and assigns the points of the envelope and of the models below it to joints. levels:
+// depth of the skeleton that is used; 1: only the roots
 void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels, VN_AssMthd method);
 
-// Gives the points away anew, as the skeleton was at rest. selected 1: of all skins on the skeleton that are selected
+// Assigns the points again, with the skeleton in its rest pose. selected 1: for all selected skins of the skeleton
 void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method);
-void VN_envelopNewVertAssign(__VN_Model *envelope); // after a change of its points, if the user wants it
+void VN_envelopNewVertAssign(__VN_Model *envelope); // after its points changed; asks the user first
 
-void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part);    // a model that was hung on a skin
-void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child); // on a skeleton; asks the user
+void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part);    // after `part` became a child of a skin
+void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child); // the same for a skeleton; asks the user
 
-// Makes models a skeleton that has no skin yet, and ordinary models again. colour: VN_select3WM ...
+// Turn models into a skeleton without a skin, and back into ordinary models. colour: VN_select3WM and so on
 void VN_envelopSkelSet(__VN_Model *model, int colour, int siblings);
 void VN_envelopSkelReset(__VN_Model *model, int siblings);
 
-// Models under a joint that say which points it may take: forcing ones give it what is inside, limiting ones nothing that
-// is outside of them all, excluding ones nothing that is inside
+// Models under a joint that limit which points it gets: it always gets points inside a forcing model, none outside all
+// limiting models, and none inside an excluding model
 enum VN_EnvBndMdlType : int32_t { VN_ENVBND_FORCING, VN_ENVBND_LIMITING, VN_ENVBND_EXCLUDING };
 
 // ---- Weights
@@ -139,64 +140,65 @@ enum VN_EnvBndMdlType : int32_t { VN_ENVBND_FORCING, VN_ENVBND_LIMITING, VN_ENVB
 enum VN_WeightEdit : int32_t {
     VN_WEIGHT_SET,
     VN_WEIGHT_ADD,
-    VN_WEIGHT_SCALE // by so many percent more or less
+    VN_WEIGHT_SCALE // changes the weight by a percentage
 };
 
-// Weights that fall with the distance from the bone
+// Makes weights fall with the distance from the bone
 struct vn_WeightReach {
-    float distance, factor; // the weight is multiplied by what is left of the distance, and by the factor
+    float distance, factor; // the weight is multiplied by the rest of the distance, and by the factor
 };
 
-// A joint's share of a point, in percent, kept between 0 and 100; the other joints give way. joint null: no joint holds
-// the point any more. reach null: everywhere the same
+// Changes the weight of a joint for a point, in percent, clamped to 0 to 100; the weights of other joints are reduced
+// if necessary. joint null: removes the point from all joints. reach null: the distance doesn't matter
 void VN_envelopVertWeightUpdate(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint, int point,
                                 float weight, VN_WeightEdit edit, const vn_WeightReach *reach);
 
-// of a whole rigid envelope
+// The same for a whole rigid envelope
 void VN_envelopWeightUpdate(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint, float weight,
                             VN_WeightEdit edit);
 
-// Widens a range by the point's distance from the joint's bone
+// Extends the range from *min to *max to include the point's distance from the joint's bone
 void VN_envelopVertDistMinMaxCompute(__VN_Model *envelope, __VN_Model *joint, int point, float *min,
                                      float *max);
 
-// Of the joint that has more than half of the point: VN_select1WM to 7WM, or VN_objectWM. Bits 8 to 11 of the flags of a
-// control point hold it as 1 to 7, 0 none
+// The colour of the joint that has more than half of a point's weight: VN_select1WM to 7WM; VN_objectWM: no such joint.
+// Bits 8 to 11 of a control point's flags store it as 1 to 7; 0: none
 int VN_envelopVrtColGet(__VN_Model *model, int point);
 
-// ---- Moving
+// ---- Deformation
 
-void VN_envelopCompUpdate(__VN_Model *model); // one skin
-void VN_envelopHierUpdate(__VN_Model *model); // all skins of the skeleton that model belongs to
+void VN_envelopCompUpdate(__VN_Model *model); // updates one skin
+void VN_envelopHierUpdate(__VN_Model *model); // updates all skins of the skeleton that the model belongs to
 
-// Points edited on the posed skin, tagged or marked as moved or VN_mdlPnt, get a rest position that keeps them there
+// After edits on the posed skin: gives the edited points a rest position from which the pose moves them to their
+// present place. Edited points are those that are tagged, marked as moved, or VN_mdlPnt
 void VN_envelopUpdateInitDef(__VN_Model *model);
-void vn_envelopMarkMoved(__VN_Model *skin, int point); // for it; nothing for other models
+void vn_envelopMarkMoved(__VN_Model *skin, int point); // marks a point for VN_envelopUpdateInitDef; skins only
 
-// makes definition a copy of shape 0, which it never writes
+// Makes the model's definition a copy of shape 0, so that deforming it doesn't change the shape
 void VN_envelopCopyDef(__VN_Model *model, int updateSurface);
-void VN_envelopDispDef(__VN_Model *model); // drops that copy
+void VN_envelopDispDef(__VN_Model *model); // frees this copy
 
-// With VN_glbAnim.envOptim an evaluation asks first whether the skeleton moved
-void VN_envSkelSetFlag(__VN_Model *envelope, __VN_Model *root); // marks what moved since the last evaluation
-int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *root); // 1: points of the envelope moved with it
-void VN_envSkelResetFlag(VN_ElemDict *dict);                      // after each evaluation
+// These functions are for VN_glbAnim.envOptim: an evaluation then updates only the skins whose skeleton moved
+void VN_envSkelSetFlag(__VN_Model *envelope, __VN_Model *root); // marks bones that moved since the last evaluation
+int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *root); // 1: a marked bone moves points of the envelope
+void VN_envSkelResetFlag(VN_ElemDict *dict);                      // clears the marks after an evaluation
 
-// ---- With the hierarchy
+// ---- Changes of the hierarchy
 
-// The skin goes free. root null: looked up; keepRelation 1 leaves VN_REL_MODEL_ENVELOPE: for models that go; a frozen
-// one needs 0
+// Detaches a skin from its skeleton. root null: finds the skeleton. keepRelation 1: keeps VN_REL_MODEL_ENVELOPE, for
+// models that are deleted; frozen models need 0
 void VN_envelopRelax(__VN_Model *envelope, __VN_Model *root, int keepRelation, int recursive);
-void VN_envelopCut(__VN_Model *model); // before a model leaves its father
+void VN_envelopCut(__VN_Model *model); // call it before a model leaves its parent
 
-void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy); // father of the copy or null
+void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy); // father: that of the copy, or null
 void VN_envelopRebuild(__VN_Model *model, int afterLoad,
-                       int oldFormat);         // a hierarchy that was copied or read
-void VN_envelopRelationSet(VN_ElemDict *dict); // elements of this load
+                       int oldFormat);         // after a hierarchy was copied or read
+void VN_envelopRelationSet(VN_ElemDict *dict); // for the elements of the current load
 
-// its points have other numbers; siblings: of the skeleton's root, for a global envelope
+// After points got new numbers. siblings 1: includes siblings of the skeleton's root, for global envelopes
 void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumbering &numbers, int siblings);
 
-// The same for any skin, whose new points then get their weights from the points beside them
+// The same for a skin of any kind. New points get weights from their neighbours
 void vn_skinRenumber(__VN_Model *skin, const vn_Renumbering &numbers);
-void VN_envelopCompensate(__VN_Model *model, VN_Vector offset); // offset: the model's move turned round
+void VN_envelopCompensate(__VN_Model *model, VN_Vector offset); // offset: the model's translation, negated

@@ -73,7 +73,7 @@ void VN_pfittingDispose(__VN_Model *model, VN_PtchFitting **fitting, int branch)
     *fitting = nullptr;
 }
 
-// ---- The placement of the model on the curve or surface
+// ---- The place of the model on the curve or surface
 
 template <class Fitting>
 static void updateMatrix(Fitting *fitting, const VN_Vector &rotation)
@@ -158,7 +158,7 @@ static VN_SplFitting *copyOf(const VN_SplFitting &fitting)
     VN_SplFitting *copy = VN_fittingAllocate();
     if (copy) {
         *copy = fitting;
-        copy->frames = nullptr; // made when first asked for
+        copy->frames = nullptr; // created again on first use
         copy->nbFrames = 0;
         VN_fittingUpdateMatrix(copy);
     }

@@ -34,13 +34,13 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-// ---- What a matrix does
+// ---- Matrices and curves
 
 namespace
 {
 using Matrix = vn_PlacementMatrix;
 
-// One f-curve of an element for each component; the values go from v to factor v + offset
+// One f-curve of an element for each component. change() replaces each value v by factor * v + offset
 struct Curves {
     fcurve *of[3] = {};
 
@@ -74,7 +74,7 @@ struct Curves {
 };
 } // namespace
 
-// A formula gives such a parameter its own number again, whatever it is changed to.
+// Such parameters can't follow, since their formula would overwrite a new value.
 static bool isSetByFormula(const __VN_Elem *elem, int firstType, int count)
 {
     return elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
@@ -109,7 +109,7 @@ static bool latticesFollow(__VN_Model *model, int branch, const Matrix &change, 
     return true;
 }
 
-// ---- Waves run through a space that is the same in all directions
+// ---- Waves run through a space that must stay the same in all directions
 
 static bool hasSplines(const wave_list_struct *wave)
 {
@@ -126,11 +126,11 @@ static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply
     if (!icon || !(size > 0))
         return !icon;
 
-    // The length of spherical ripples, and of those through splines, isn't told by the icon, but by the profile alone.
+    // The icon doesn't scale the length of spherical ripples and of those through splines; only their profile does.
     const bool isResized = fabsf(size - 1) > Matrix::NEARLY;
     const bool isSphere = wave->type == VN_WAVE_SPHERICAL, splines = hasSplines(wave);
     if (isResized && splines && wave->isBranch && !isSphere)
-        return false; // other models there may want it otherwise
+        return false; // the branch may contain models that need the old profile
     if (change.mirrors() && wave->displacement == VN_WAVE_MOVES_OUT)
         return false;
 
@@ -145,7 +145,7 @@ static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply
     if (!apply)
         return true;
 
-    // Ripples look the same from both sides of their way.
+    // If the change mirrors, the third axis points the other way now, but ripples look the same from both sides.
     Matrix turn, axes(icon->mrot);
     for (int i = 0; i < 2; ++i) {
         VN_Vector axis = axes.row(i);
@@ -172,16 +172,16 @@ static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply
     return true;
 }
 
-// ---- Places on curves and surfaces
+// ---- The place of models on curves and surfaces
 
 namespace
 {
-// How a model lies on its curve or surface, whichever that is
+// The place of a model on its curve or surface
 struct Place {
     __VN_Model *model;
     VN_Vector scaling, angles, translation;
-    int firstType; // of its f-curves
-    int nbAngles;  // 1: about Y alone
+    int firstType; // type of the first of its f-curves
+    int nbAngles;  // 1: only about Y
 
     Matrix matrix() const
     {
@@ -192,7 +192,7 @@ struct Place {
 };
 } // namespace
 
-// What is left of a matrix of scaling and rotation when it is scaled by so much
+// The angles of a matrix once the scaling is taken out. None if the rest isn't a rotation that `place` can represent
 static std::optional<VN_Vector> anglesWithout(const Matrix &matrix, VN_Vector scaling, const Place &place)
 {
     Matrix turn;
@@ -211,7 +211,8 @@ static std::optional<VN_Vector> anglesWithout(const Matrix &matrix, VN_Vector sc
     return again.isNear(turn) ? std::optional(angles) : std::nullopt;
 }
 
-// As the matrix has it, with the scalings' signs as they are where that can be; false: it can't be told so
+// Splits a matrix into scaling, angles and translation. Keeps the signs of the scaling if possible. False: it can't be
+// split
 static bool findPlace(const Matrix &matrix, Place *place)
 {
     for (int flipped = 0; flipped < 8; ++flipped) {
@@ -229,7 +230,7 @@ static bool findPlace(const Matrix &matrix, Place *place)
     return false;
 }
 
-// before: what the model's points come through first; after: what is done on the curve or surface
+// before: a transform of the model's points before they are placed; after: a transform on the curve or surface
 static bool placeFollows(Place *place, const Matrix &before, const Matrix &after, bool apply)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(place->model, nullptr);
@@ -242,7 +243,7 @@ static bool placeFollows(Place *place, const Matrix &before, const Matrix &after
     const Place former = *place;
     VN_Vector factor = {1, 1, 1}, offset = {};
     if (scaling.any() || rotation.any()) {
-        // Each number for itself
+        // Animated values are changed one by one, so the transforms must not mix them
         const bool isUpright = !rotation.any() && length(place->angles) < Matrix::NEARLY;
         if (!before.isAlongAxes() || before.moves() || !after.isAlongAxes() ||
             !(isUpright || after.uniformSize() > 0))
@@ -251,7 +252,7 @@ static bool placeFollows(Place *place, const Matrix &before, const Matrix &after
         place->scaling = vn_scaleTimes(place->scaling, factor);
         place->translation = vn_scaleTimes(place->translation, diagonal(after));
     } else {
-        const bool isTurned = !after.isAlongAxes(); // about Y, the way along a curve
+        const bool isTurned = !after.isAlongAxes(); // about Y, the direction along a curve
         if (!findPlace(before * former.matrix() * after, place) ||
             (isTurned && (translation.of[0] || translation.of[2])))
             return false;
@@ -308,7 +309,7 @@ static bool fittingFollows(__VN_Model *model, int branch, VN_PtchFitting *fittin
     return true;
 }
 
-// ---- What lies on the points: it keeps its distance, and its side
+// ---- Models that lie on the points keep their distance and their side
 
 static VN_Coordsys firstFrame(const __VN_Model *curve, void *definition)
 {
@@ -324,7 +325,8 @@ static VN_Coordsys firstFrame(const __VN_Model *curve, void *definition)
     return frame;
 }
 
-// The sides of a curve are told from its own axes: turned within these, it has others.
+// How directions across a curve change. The curve's frames depend on its own axes, so a turn within these axes changes
+// them.
 static Matrix wayOfSides(const __VN_Model *curve, const Matrix &change, float size)
 {
     Matrix way;
@@ -351,7 +353,7 @@ static Matrix wayOfSides(const __VN_Model *curve, const Matrix &change, float si
     return way;
 }
 
-// Below a branch deformer curves and surfaces are shown in the space of its model, and elsewhere in their own.
+// Whether other models can lie on this model or below it. Below a branch deformer, geometry is in the deformer's space.
 static bool mayCarry(const __VN_Model *model)
 {
     return model->latdep == model &&
@@ -359,7 +361,7 @@ static bool mayCarry(const __VN_Model *model)
             model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE);
 }
 
-// Of the models in a space only branch deformers let others have a part.
+// Only branch deformers have a space that contains more than one model.
 static std::vector<__VN_Model *> modelsIn(__VN_Model *space)
 {
     std::vector<__VN_Model *> models = {space};
@@ -370,12 +372,13 @@ static std::vector<__VN_Model *> modelsIn(__VN_Model *space)
     return models;
 }
 
-// Those that lie on curves and surfaces in the space of this model: visit(model, branch, its fitting, carrier)
+// Calls visit(model, branch, fitting, carrier) for each model that lies on a curve or surface in the space of this
+// model
 template <class Visit>
 static void eachOn(__VN_Model *space, const Visit &visit)
 {
     VN_ElemDict *dict = vn_currentDict();
-    std::map<int, __VN_Model *> riders; // one has several relations
+    std::map<int, __VN_Model *> riders; // by element, since a model can have several relations
     for (__VN_Model *carrier : modelsIn(space))
         if (const __VN_Elem *elem = dict ? VN_edGetElemFromModel(carrier, nullptr) : nullptr)
             for (const VN_ARelation &rel : vn_relations(elem->backward))
@@ -403,13 +406,13 @@ static Matrix wayOn(const __VN_Model *carrier, const VN_SplFitting *, const Matr
 static Matrix wayOn(const __VN_Model *, const VN_PtchFitting *, const Matrix &change, float size)
 {
     Matrix way;
-    way.m[1][1] = change.mirrors() ? -size : size; // the rest is told in parameters
+    way.m[1][1] = change.mirrors() ? -size : size; // the other axes are parameters of the surface
     return way;
 }
 
-// ---- Clusters that another model holds, and those that this one holds
+// ---- Clusters of this model that others hold, and clusters of others that this model holds
 
-// visit(holder, matrix) for each hold that a model's clusters are in
+// Calls visit(holder, matrix) for each model that holds the centre of a cluster of `held`
 template <class Visit>
 static void eachHold(const __VN_Elem *held, const Visit &visit)
 {
@@ -443,7 +446,7 @@ static void heldClustersFollow(__VN_Model *model, const Matrix &change)
             });
 }
 
-// ---- A skeleton hangs on the skin that it moves, and so does the place where it rested
+// ---- Skeletons that are children of their skin, with their rest pose
 
 static bool skeletonFollows(__VN_Model *skin, const Matrix &change, bool apply)
 {
@@ -470,7 +473,7 @@ static bool skeletonFollows(__VN_Model *skin, const Matrix &change, bool apply)
     return true;
 }
 
-// ---- A live trim has its source's points, but axes of its own
+// ---- Live trims have the points of their source, but their own axes
 
 static const __VN_Model *liveTrimOf(__VN_Model *source)
 {
@@ -488,14 +491,14 @@ static const __VN_Model *liveTrimOf(__VN_Model *source)
     return nullptr;
 }
 
-// ---- All of them
+// ---- Everything together
 
 static std::string of(const std::string &what, const __VN_Model *model)
 {
     return what + " of \"" + (model->name ? model->name : "") + "\"";
 }
 
-// What can't go along, or nothing
+// Transforms all followers if `apply` is set. Returns the first that can't follow, or an empty text
 static std::string follow(__VN_Model *model, const Matrix &change, bool apply)
 {
     std::string left;
@@ -556,7 +559,7 @@ void vn_saveFollowers(__VN_GrafNode *node)
         });
 }
 
-// Where a freeze would place it is tried with a record that has nothing but its place.
+// The transform of the points in a freeze. It is found by freezing a bare copy of the model's record.
 static Matrix changeBy(void (*freeze)(__VN_Model *), const __VN_Model *model)
 {
     __VN_Model alone = vn_bareModel(*model);
@@ -577,7 +580,7 @@ std::string vn_cantFollowFreeze(__VN_Model *model, void (*freeze)(__VN_Model *))
     return leftBehind(model, change);
 }
 
-// One of each kind that is like no other: turned by odd angles, scaled otherwise along each axis
+// Tests a general transform of each kind: odd angles, or a different scale for each axis
 std::string vn_cantFollowCentre(__VN_Model *model, int attribute)
 {
     Matrix change;

@@ -1,4 +1,4 @@
-// Freezing: a deformer goes into the stored shapes of its models, and then leaves. The models stay where they are.
+// Freezing a deformer: it is applied to the stored shapes of its models, and then removed. The models keep their form.
 
 #include <string>
 #include <type_traits>
@@ -19,7 +19,7 @@
 
 // ---- Shapes
 
-// A branch deformer works in the space of its model: shapes of those below go there and back.
+// A branch deformer works in the space of its model, so shapes of models below are transformed there and back.
 class WayToOwner
 {
   public:
@@ -32,7 +32,7 @@ class WayToOwner
         exists = vn_placementInverse(there, back);
     }
 
-    bool exists; // not for what is pressed flat: it has no way back
+    bool exists; // false if the model is scaled to 0 along an axis, since there is no way back then
 
     template <class Deform>
     void with(const vn_GeometryKind &kind, void *shape, const Deform &deform) const
@@ -56,7 +56,7 @@ class WayToOwner
     float there[4][4], back[4][4];
 };
 
-// deform(type, shape), in the space of the owner
+// Calls deform(type, shape) for each shape of the model, transformed into the owner's space
 template <class Deform>
 static void freezeModel(__VN_Model *model, const __VN_Model *owner, const Deform &deform)
 {
@@ -70,7 +70,7 @@ static void freezeModel(__VN_Model *model, const __VN_Model *owner, const Deform
     for (int i = 0; i < model->nbdef; ++i)
         way.with(*kind, vn_wholeShape(model, i), deformShape);
     vn_clusterChangeKeys(model, [&](void *shape) { way.with(*kind, shape, deformShape); });
-    if (model->orgdef) // what weighted shapes and clusters start from
+    if (model->orgdef) // the rest geometry, from which weighted shapes and clusters start
         way.with(*kind, model->orgdef, deformShape);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
 }
@@ -89,14 +89,14 @@ static void freeze(__VN_Model *owner, int branch, const Deform &deform)
 
 namespace
 {
-// Why a branch can't be frozen
+// Reasons why a branch can't be frozen, for messages
 struct Obstacles {
     const char *deformer; // "You cannot freeze this ... because"
     const char *lattice, *curve, *surface;
 };
 } // namespace
 
-// What lies below would be deformed in another order than now.
+// Deformers below would act in another order than before.
 static std::string obstacleIn(__VN_Model *root, const Obstacles &obstacles)
 {
     __VN_Model *model = nullptr;
@@ -115,7 +115,7 @@ static std::string obstacleIn(__VN_Model *root, const Obstacles &obstacles)
     return "";
 }
 
-// node: its stage as the deformer of a single model
+// node: the stage of this deformer when it works on a single model
 static bool mayFreeze(__VN_Model *model, int branch, vn_DeformStage node, const Obstacles &obstacles)
 {
     const int stage = branch ? node + VN_DEFORM_BRANCH_WAVE - VN_DEFORM_WAVE : node;

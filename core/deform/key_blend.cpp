@@ -14,9 +14,9 @@
 #include "core/geometry/spline.h"
 #include "core/system/parallel.h"
 
-static constexpr double SMALLEST = 0.00001; // weights, of keys and of NURBS points
+static constexpr double SMALLEST = 0.00001; // for weights of keys and of NURBS points
 
-// ---- How much of each key
+// ---- Factors of the keys
 
 void vn_getCardinalCoeff(float t, float *t2, float *t3, float *c0, float *c1, float *c2, float *c3)
 {
@@ -28,14 +28,14 @@ void vn_getCardinalCoeff(float t, float *t2, float *t3, float *c0, float *c1, fl
     *c3 = 0.5f * *t3 - 0.5f * *t2;
 }
 
-// What all keys share must stay where it is, to the last bit: the second factor is what the others leave of 1.
+// Points that are equal in all keys must not move by rounding, so the second factor is 1 minus the others.
 static vn_KeyBlend cardinalBlend(int from, int to, int last, float t)
 {
     float t2, t3, c0, c1, c2, c3;
     vn_getCardinalCoeff(t, &t2, &t3, &c0, &c1, &c2, &c3);
     const int before = std::max(from - 1, 0), after = std::min(to + 1, last);
 
-    // Beyond an end stands a phantom key: 2 from - 2 to + after, or 2 to - 2 from + before.
+    // Beyond an end, the spline continues to an imaginary key: 2 from - 2 to + after, or 2 to - 2 from + before.
     double first = c0, third = c2, fourth = c3;
     if (before == from)
         first = 0, third -= 2.0 * c0, fourth += c0;
@@ -50,7 +50,7 @@ vn_KeyBlend vn_blendAt(float position, int nbKeys, bool cardinal)
     if (nbKeys < 1 || !std::isfinite(position))
         return {};
 
-    // Rounded towards 0: between -1 and 0 the first two keys are continued backwards.
+    // Rounds towards 0, so that positions between -1 and 0 extrapolate the first two keys.
     const float whole = std::trunc(position), t = position - whole, last = float(nbKeys - 1);
     const int from = int(std::clamp(whole, 0.0f, last)), to = int(std::clamp(whole + 1, 0.0f, last));
     if (cardinal)
@@ -150,7 +150,7 @@ vn_BlendPoints::vn_BlendPoints(void *geometry, VN_ModelType type, int run)
                                               : static_cast<__VN_NurbsCrv *>(geometry);
     } else if (type == VN_MODELTYPE_SPLINE || type == VN_MODELTYPE_FACE) {
         nbValues = 9;
-        points.first -= sizeof(VN_Vector); // the in-handle stands before the position
+        points.first -= sizeof(VN_Vector); // the in-handle is stored before the position
     } else {
         nbValues = 3;
     }

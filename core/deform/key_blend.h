@@ -9,45 +9,46 @@ struct __VN_NurbsCrv;
 struct VN_NurbsSrf;
 struct vn_KeySeries;
 
-// What shapes and clusters share: geometry that is a mixture of keys. How much of each key is the same for all points, so
-// it is found once for a time; then all points are mixed, on all cores.
+// Blending of geometries, for shapes and clusters. The factors of the keys are the same for all points, so they are
+// computed once for a time; then all points are blended, on all cores.
 
-// Together the factors are 1, but for weights that are taken as they are. Nothing can be said: empty
+// The factors of a blend add up to 1, except for relative weights. An empty blend means that nothing can be computed
 struct vn_KeyFactor {
     int key; // from 0
     double factor;
 };
 using vn_KeyBlend = std::vector<vn_KeyFactor>;
 
-// At 1.25 a quarter of the way from key 1 to key 2: straight, or along a cardinal spline through all keys
+// The blend for a position among the keys: 1.25 is a quarter of the way from key 1 to key 2. Linear, or along a
+// cardinal spline through all keys
 vn_KeyBlend vn_blendAt(float position, int nbKeys, bool cardinal);
 
-// By the curve of each key. Relative weights are taken as they are, also negative ones
+// The blend given by the weight curves of the keys. Relative weights aren't normalised, and may be negative
 vn_KeyBlend vn_blendByWeights(const vn_KeySeries &series, int nbKeys, float time, bool relative);
 
-// Whether two geometries have the same points, so that they can be blended; a null one has not
+// Whether two geometries have the same number and arrangement of points, so that they can be blended; false for null
 bool vn_samePoints(VN_ModelType type, void *a, void *b);
 
-// What lies between points that have moved: the lines of a patch, capped ends, knots. Those of a mesh need nothing
+// Updates what depends on the points: lines of a patch, capped ends, knots. Meshes only note the change
 void vn_pointsMoved(VN_ModelType type, void *geometry, bool newKnots);
 
-// The points of one run (vn_pointRun) as rows of numbers that can be mixed: the position, of a spline key the in-handle,
-// position and out-handle, of a NURBS point the position and its weight.
+// The points of one run (vn_pointRun) as rows of numbers to blend. A row has the position; for a spline key the
+// in-handle, position and out-handle; for a NURBS point the position and the weight.
 class vn_BlendPoints
 {
   public:
     static constexpr int MOST = 9;
 
-    vn_BlendPoints(void *geometry, VN_ModelType type, int run); // of a folded mesh only to read
+    vn_BlendPoints(void *geometry, VN_ModelType type, int run); // points of a folded mesh must not be written
 
     int count() const { return points.count; }
     int width() const { return nbValues; }
     bool isNurbs() const { return points.rational; }
     void read(int i, double *values) const;
-    void write(int i, const double *values) const; // what is drawn of them is still the old
-    char *at(int i) const { return points.first + i * points.stride; } // as the geometry has it
+    void write(int i, const double *values) const; // call vn_pointsMoved after all points are written
+    char *at(int i) const { return points.first + i * points.stride; } // the point as stored in the geometry
 
-    // work(first, last) on all cores, but for NURBS, which mark their whole record with each point that is written
+    // Calls work(first, last) on all cores. For NURBS it is a single call, since writing a point changes shared flags
     void inPieces(const std::function<void(int first, int last)> &work) const;
 
   private:

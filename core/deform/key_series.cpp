@@ -22,8 +22,8 @@
 
 struct vn_KeySeriesKind {
     VN_ChapKind chapter;
-    int group, places, weights; // relations
-    int placeType, weightType;  // of the curves
+    int group, places, weights; // groups and ids of relations
+    int placeType, weightType;  // types of the curves
     const char *exists, *replace;
 };
 
@@ -135,7 +135,7 @@ void vn_seriesRemoveCurves(const vn_KeySeries &series, bool weightsOnly)
 
 // ---- Keys
 
-// The place that the curve has for a time by a key of its own; -1: none
+// The number of the key at a time; -1: the curve has no key there
 static int keyAt(const fcurve *fcv, float time)
 {
     for (int i = 0; i < fcv->nbKeys; ++i)
@@ -156,7 +156,7 @@ static bool askWhatToDo(const vn_KeySeriesKind &kind, int key, vn_KeyPlace *plac
     return place->action != vn_KeyPlace::INSERT;
 }
 
-// Where it stands among those there are
+// The place of a new key between the existing ones
 static vn_KeyPlace insertAt(fcurve *fcv, int nbKeys, float time)
 {
     if (!fcv || fcv->nbKeys == 0 || time < fcv->keys[0].time)
@@ -164,7 +164,7 @@ static vn_KeyPlace insertAt(fcurve *fcv, int nbKeys, float time)
     if (time > fcv->keys[fcv->nbKeys - 1].time)
         return {vn_KeyPlace::INSERT, nbKeys, float(nbKeys), time};
 
-    // Behind the key that the curve has passed
+    // After the last key that the curve has passed
     const float value = std::clamp(VN_fcurveValue(fcv, time, 0), 0.0f, float(nbKeys));
     const int key = std::min(int(value) + 1, nbKeys);
     return {vn_KeyPlace::INSERT, key, value, time};
@@ -187,7 +187,7 @@ vn_KeyPlace vn_seriesPlaceNow(const vn_KeySeries &series, int nbKeys, bool ask)
     return place;
 }
 
-// Whether the curve has come to 0 before, or leaves it only later
+// Whether the curve is 0 at this time because it ends at 0 earlier, or starts at 0 later
 static bool isZeroAt(const fcurve *fcv, float time, float tolerance)
 {
     if (fcv->nbKeys == 0)
@@ -197,7 +197,7 @@ static bool isZeroAt(const fcurve *fcv, float time, float tolerance)
            (last.time < time - tolerance && last.value == 0);
 }
 
-// The new weight rises from 0, at the nearest keys of the others, to 1 at its time, where all others are 0.
+// The weight of the new key is 1 at its time and 0 at the nearest keys of other weights. Those become 0 at its time.
 static void insertWeight(const vn_KeySeries &series, int key, float now)
 {
     const float tolerance = VN_glbAnim.keyTolerance / VN_frameRate;
@@ -221,7 +221,7 @@ static void insertWeight(const vn_KeySeries &series, int key, float now)
         return;
     if (key < nbOthers)
         VN_updateWeightFcvNames(series.elem, series.kind->group, series.kind->weights);
-    else // most come in the order of time: the others keep their numbers
+    else // usually keys are added in order of time, so no other key gets a new number
         vn_nameWeight(series.elem, fcv, key);
     addKey(fcv, now, 1, VN_SLOPE_SET_BY_USER);
     for (float time : {before, after})

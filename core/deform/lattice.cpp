@@ -31,7 +31,7 @@ static bool allocatePoints(VN_Lattice *lattice)
     return lattice->points && lattice->flags;
 }
 
-// A model without extent along an axis still gets cells of some size there.
+// Gives a flat side of the box some extent, since cells must not have size 0.
 static void widenFlatSide(float &lower, float &upper)
 {
     if (std::fabs(upper - lower) < 0.0001f) {
@@ -105,7 +105,8 @@ void VN_latticeReset(VN_Lattice *lattice)
 {
     VN_Vector *point = lattice->points;
 
-    // Coordinates add up cell by cell: stored lattices were made so, to the last bit.
+    // Adds up the cell size instead of multiplying, since stored lattices were computed so, and must match to the last
+    // bit.
     float x = lattice->boxMin.x;
     for (int i = 0; i < lattice->nx; ++i, x += lattice->cell.x) {
         float y = lattice->boxMin.y;
@@ -121,7 +122,7 @@ void VN_latticeReset(VN_Lattice *lattice)
 
 void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector way)
 {
-    // Mirrored, its points come in the other order: a grid always runs upwards.
+    // If an axis is mirrored, the order of the points along it is reversed, since a grid always runs upwards.
     const int counts[] = {lattice->nx, lattice->ny, lattice->nz};
     const auto placeAlong = [&](int axis, int i) {
         return size_t((&factor.x)[axis] < 0 ? counts[axis] - 1 - i : i);

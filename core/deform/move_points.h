@@ -10,17 +10,17 @@
 #include "core/model/control_points.h"
 #include "core/system/parallel.h"
 
-// For deformers that move each control point by itself: all kinds of geometry are taken through them on all cores.
+// For deformers that move each control point by itself, on geometry of any kind and on all cores.
 
 struct __VN_Model;
 struct VN_Mesh;
 
-// While it lives, nothing changes of a model's shapes but where the points of one of them are, whatever is told of them:
-// deformers touch nothing else. So the others are as before, and triangles can follow that one
+// While this object exists, deformers only move the points of one shape of a model, whatever changes they report. So
+// its other shapes count as unchanged, and the triangles of this shape can be updated instead of built again
 class vn_PointsMove
 {
   public:
-    explicit vn_PointsMove(__VN_Model *of, const void *shape = nullptr); // null: the working copy, new or old
+    explicit vn_PointsMove(__VN_Model *of, const void *shape = nullptr); // null: the working copy
     ~vn_PointsMove();
     vn_PointsMove(const vn_PointsMove &) = delete;
     vn_PointsMove &operator=(const vn_PointsMove &) = delete;
@@ -35,11 +35,11 @@ class vn_PointsMove
     std::vector<Before> shapes;
 };
 
-// Brings up to date what lies between the points: normals, lines, capped borders
+// Updates what depends on the points: normals, lines, capped borders
 void vn_finishMove(VN_ModelType type, void *geometry);
 
-// move(run, place in it, position) gives where the point goes. The handles of a spline's key are moved as well. What would
-// go to no finite place stays
+// Moves each point to move(run, place in the run, position). Handles of spline keys are moved in the same way. Points
+// stay if the result isn't finite
 template <class Move>
 void vn_moveEachPoint(VN_ModelType type, void *geometry, const Move &move)
 {

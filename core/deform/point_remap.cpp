@@ -37,7 +37,7 @@ int vn_modelHasNumberedData(const __VN_Model *model)
            vn_surfaceIsZipped(model);
 }
 
-// Stands behind the last entry, so that the table tells how many points there were: skins share out the new ones.
+// Marks the end of a table, which tells the number of old points. Skins need it to find the new ones.
 static constexpr int END_OF_TABLE = INT32_MIN;
 
 static int *newTable(int count, VN_IModifType type)
@@ -108,13 +108,13 @@ void VN_indexPolygonPropagate(__VN_Model *model, int **table)
 
 namespace
 {
-// An entry of a cluster that stays
+// An entry of a cluster whose point still exists
 struct Kept {
-    int number, place; // the new number, and the place that it had
+    int number, place; // new number of the point, and its former place in the cluster
 };
 } // namespace
 
-// In ascending order. Of points that have become one the first stays.
+// In ascending order. If points were merged, the first entry is kept.
 static std::vector<Kept> keptEntries(const kluster &cluster, const vn_Renumbering &numbers)
 {
     std::vector<Kept> kept;
@@ -130,7 +130,7 @@ static std::vector<Kept> keptEntries(const kluster &cluster, const vn_Renumberin
     return kept;
 }
 
-// The points of a face's cluster by their numbers in the whole face, which take half the room; -1 it has no such point
+// Replaces pairs (contour, point) by numbers in the whole face, which use half of the array; -1: no such point
 static void countThrough(kluster *cluster, void *face)
 {
     for (int i = 0; i < cluster->nbPoints; ++i)
@@ -160,7 +160,7 @@ static void rearrange(VN_ClusterKey *key, const std::vector<Kept> &kept, int flo
     key->nbEntries = std::min(key->nbEntries, int(kept.size()));
 }
 
-// chains: the user data of each entry, or null
+// chains: user data of each entry, or null
 static void renumber(kluster *cluster, VN_ModelType type, __VN_UserNode **chains,
                      const vn_Renumbering &numbers)
 {
@@ -196,7 +196,7 @@ static void renumberUserData(kluster **cluster, __VN_UserNode ***chains, VN_Mode
         VN_subelUserDataDispose(cluster, chains);
 }
 
-// --- everything
+// --- clusters, user data and skins together
 
 void vn_indexClustersPropagate(__VN_Model *model, int **table)
 {
@@ -268,7 +268,7 @@ void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers)
         renumberUserData(&model->polUserKl, &model->polUserData, model->type, numbers);
 }
 
-// --- by place
+// --- nearest new points
 
 std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *before, VN_ModelType typeBefore,
                                        void *after, VN_ModelType type)
@@ -285,7 +285,7 @@ std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *befo
             isTaken[size_t(now)] = 1;
     }
 
-    // By X, so that the search can end where that alone is farther away
+    // Sorted by X, so that a search can end where the distance in X alone is larger
     struct Free {
         VN_Vector place;
         int32_t number;

@@ -10,40 +10,41 @@ enum VN_IModifType : int32_t;
 enum VN_ModelType : int32_t;
 struct __VN_Model;
 
-// Clusters, user data and the joints of an envelope hold points of a model by their numbers, user data polygons too.
-// When a command gives them new numbers, these must follow:
+// Clusters, user data and the joints of an envelope refer to points of a model by number, and user data also to
+// polygons. When a command changes these numbers, the references must follow:
 //
 //     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
-//     ... the geometry is edited, and the operations write into the table where each old point is now ...
-//     VN_indexModifPropagate(model, &VN_gblIndex, 1); // or, when the edit failed, VN_indexModifFree
+//     ... edit the geometry; the operations write the new number of each old point into the table ...
+//     VN_indexModifPropagate(model, &VN_gblIndex, 1); // or VN_indexModifFree if the edit failed
 //
-// A table has an entry for each old number: the new one, -1 gone.
+// A table has an entry for each old number: the new number, or -1 if the point is gone.
 
-// what it begins with: all entries i, all -1, reversed
+// Initial content of a table: each number itself, all -1, or in reverse order
 enum VN_IModifType : int32_t { VN_IMODIF_IDENTITY, VN_IMODIF_REMOVED, VN_IMODIF_REVERSED };
 
-int vn_modelHasNumberedData(const __VN_Model *model); // something hangs on its points or polygons
+int vn_modelHasNumberedData(const __VN_Model *model); // 1: something refers to its points or polygons by number
 
-int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type); // new; null: nothing to follow, or a face
-int *VN_indexPolygonAllocate(__VN_Model *model);                   // identity; null: no user data on polygons
+int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type); // null: no references, or the model is a face
+int *VN_indexPolygonAllocate(__VN_Model *model);                   // IDENTITY; null: no user data on polygons
 
-// Both do nothing without a table; they free and clear it. full 1: clusters left empty lose element and animation too
+// Apply a table, free it and set it to null. Without a table they do nothing. full 1: clusters that become empty also
+// lose their element and animation
 void VN_indexModifPropagate(__VN_Model *model, int **table, int full);
 void VN_indexPolygonPropagate(__VN_Model *model, int **table);
 
-// Between two edits: each operation tells only of its own numbers, so VN_gblIndex begins anew. Nothing without a table
+// Applies VN_gblIndex between two edits and starts a new table, since each operation uses the numbers before it. Does
+// nothing without a table
 void vn_clustersFollow(__VN_Model *model);
 
-// After the shapes of a model were turned round: clusters keep the handles of curves beside their points, and the points of
-// faces, which have no table
+// Call this after the direction of curves was reversed: keys of clusters contain handles, and faces have no table
 void vn_clustersFollowTurn(__VN_Model *model);
 
-// The clusters alone: those of a new model, which stand in the list of the one that they come from for as long. Its user
-// data and skin still belong to its own points
+// Applies a table to the clusters only. For clusters of a new model that are still in the list of the model it comes
+// from, whose user data and skin must not change
 void vn_indexClustersPropagate(__VN_Model *model, int **table);
-void VN_indexModifFree(int **table); // clears
+void VN_indexModifFree(int **table); // sets *table to null
 
-// Frees the tables that its command has made, also where the user gives it up
+// Frees the tables at the end of a command, even if the user aborts it
 struct vn_IndexTablesEnd {
     vn_IndexTablesEnd() = default;
     vn_IndexTablesEnd(const vn_IndexTablesEnd &) = delete;
@@ -54,8 +55,8 @@ struct vn_IndexTablesEnd {
     }
 };
 
-// The same with a table of known length: what it doesn't reach is gone. The numbers of a face run on over its contours,
-// while its clusters count the points of each: so both geometries are needed.
+// A table with a known length; points beyond it are gone. Faces need both geometries, since their points are numbered
+// through all contours, but in clusters by contour.
 struct vn_Renumbering {
     const int32_t *table;
     int32_t count;
@@ -65,10 +66,10 @@ struct vn_Renumbering {
 };
 void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, int full);
 void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers,
-                         int full); // all but the joints of a skin
+                         int full); // clusters and user data, but not the joints of a skin
 void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers);
 
-// The same numbers, and for each point that they say is gone the free one of the new geometry that lies nearest to its place:
-// a corner that was cut off is still held by what held it
+// Returns these numbers, with a replacement for points that are gone: the nearest new point that no old one uses. So
+// whatever held a corner that was cut off still holds a point there
 std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *before, VN_ModelType typeBefore,
                                        void *after, VN_ModelType type);

@@ -27,7 +27,7 @@ vn_ProportionProfile::vn_ProportionProfile(const VN_ProportionSettings &settings
     const float x1 = p[0] / limit, y1 = p[1], x2 = p[2] / limit, y2 = p[3], y3 = p[5];
     const float y[4] = {1, 3 * y1 - 3, 3 - 6 * y1 + 3 * y2, 3 * y1 - 3 * y2 + y3 - 1};
     for (int i = 0; i <= 100; ++i) {
-        float x[4] = {0, 3 * x1, 3 * x2 - 6 * x1, 3 * x1 - 3 * x2 + 1}; // the solver writes into them
+        float x[4] = {0, 3 * x1, 3 * x2 - 6 * x1, 3 * x1 - 3 * x2 + 1}; // not const, since the solver changes them
         float roots[3];
         const int count = VN_solveCubic(x, roots, float(i) / 100);
         table[i] = 0;
@@ -67,7 +67,7 @@ void VN_propTagInit(__VN_Model *model, VN_ProporTag *tags, int index)
     if (!kind || !model->data)
         return;
 
-    // What the transform edits
+    // The geometry that transforms edit
     const bool isSkin = model->type != VN_MODELTYPE_FACE && VN_envelopActive(model);
     void *geometry = isSkin ? model->definition : model->data[model->curdef];
     if (!hasTaggedPoint(geometry, model->type))
@@ -106,7 +106,7 @@ static void setNurbsPoint(void *geometry, VN_ModelType type, int run, int place,
     VN_nurbsCrvMovePoint(curve, place, to.x, to.y, to.z);
 }
 
-// The curve whose keys a run holds; null: it holds other points
+// The curve that contains the keys of a run; null: the run has other points
 static const VN_Spline *splineOf(void *geometry, VN_ModelType type, int run)
 {
     if (type == VN_MODELTYPE_SPLINE)
@@ -117,8 +117,8 @@ static const VN_Spline *splineOf(void *geometry, VN_ModelType type, int run)
     return run == 0 ? &face->contour : &face->holes[run - 1];
 }
 
-// place = move(record, place) for each point that follows, and for the handles of a key, where they bend the curve
-// or `allHandles`
+// Calls place = move(record, place) for each point that follows. Also moves handles, if they shape the curve or
+// `allHandles` is set
 template <class Move>
 static void moveFollowers(const VN_Proportion *records, VN_ModelType type, void *geometry, bool allHandles,
                           Move move)
@@ -147,8 +147,8 @@ static void moveFollowers(const VN_Proportion *records, VN_ModelType type, void 
         VN_nurbsCapping(static_cast<VN_NurbsSrf *>(geometry));
 }
 
-// A curve with keys that mirror others: these move in the mirror, and the whole curve goes on by one step for each
-// half cycle of the pattern that was met.
+// For curves with mirrored keys: these keys move symmetrically, and each half cycle of the pattern moves the rest of
+// the curve by one more step.
 static void moveMirrored(const VN_Proportion *records, uint16_t plane, VN_Spline *spline,
                          const VN_Vector &way)
 {
@@ -185,7 +185,7 @@ static void moveMirrored(const VN_Proportion *records, uint16_t plane, VN_Spline
     }
 }
 
-// The first key that mirrors another one decides.
+// The plane of the first mirrored key is used for the whole curve.
 static uint16_t mirrorPlane(const VN_Proportion *records, int count)
 {
     for (int i = 0; i < count; ++i)
@@ -211,7 +211,7 @@ void VN_applyProportion(VN_Proportion *records, VN_ModelType type, void *geometr
 void VN_applyProportionRot(__VN_Grafport *view, VN_Proportion *records, VN_ModelType type, void *geometry,
                            VN_Vector angles, const float matrix[4][4])
 {
-    // Most neighbours in the list have other weights, but tagged points come in rows.
+    // Keeps the last matrix, since tagged points often follow each other and have the same weight.
     float turn[4][4], weight = NAN;
     moveFollowers(records, type, geometry, false, [&](const VN_Proportion &record, VN_Vector place) {
         if (record.weight != weight) {

@@ -1,4 +1,4 @@
-// What follows a dragged point is drawn highlighted while it does, if the user wants to see that.
+// Highlights the parts of a model that follow a dragged point, if the user has switched that on.
 
 #include <algorithm>
 #include <vector>
@@ -25,7 +25,7 @@ static void unmarkKeys(VN_Spline *spline)
 
 static void markKeys(VN_Spline *spline, const VN_Proportion *records)
 {
-    // A segment is marked at its last key, and four bend one
+    // A segment is marked at its last key. In windowed curves each key bends four segments
     const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
     unmarkKeys(spline);
     for (int i = 0; i < spline->nbKey; ++i)
@@ -44,7 +44,8 @@ static void markEdges(VN_Mesh *mesh, const VN_Proportion *records)
     }
 }
 
-// The lines that depend on tagged points can be computed alone, which marks them.
+// The patch code can compute only the lines that depend on tagged points, and marks them. So the points are tagged for
+// it.
 static void markLines(VN_Patch *patch, const VN_Proportion *records)
 {
     constexpr int OF_TAGGED = 2;

@@ -1,4 +1,4 @@
-// Which points follow the dragged ones, and how far away from them they are
+// Finds the points that follow the dragged ones, and their distances
 
 #include "core/deform/proportion.h"
 
@@ -22,7 +22,7 @@
 
 namespace
 {
-// A k-d tree: each range of points is halved at its middle one, along the axis in which it is longest
+// A k-d tree: each range of points is split at its median, along its longest axis
 class NearestPoint
 {
   public:
@@ -38,7 +38,7 @@ class NearestPoint
         build(0, points.size());
     }
 
-    // Nearer than the limit, else point -1. Of some that are as near the one with the lowest number
+    // The nearest point within the limit, else point -1. Of equally near points, the one with the lowest number
     Hit find(const VN_Vector &place, float limit) const
     {
         Hit best = {-1, limit};
@@ -90,7 +90,7 @@ class NearestPoint
     std::vector<char> axes;
 };
 
-// Control points in rows and columns: index = u * stepU + v * stepV
+// Control points in rows and columns; index = u * stepU + v * stepV
 struct Grid {
     int nbU, nbV, stepU, stepV;
     bool closedU, closedV;
@@ -120,12 +120,12 @@ class Search
 
     __VN_Model *model;
     std::vector<vn_PointRun> runs;
-    std::vector<int> firsts; // the first point of each
+    std::vector<int> firsts; // number of the first point in each run
     std::vector<bool> isRing;
     Grid grid = {0, 0, 0, 0, false, false};
     std::vector<VN_Vector> places;
     std::vector<VN_Proportion> records;
-    std::vector<int> visited; // by the search from which point
+    std::vector<int> visited; // the start of the search that visited each point last
 };
 } // namespace
 
@@ -170,7 +170,7 @@ int Search::contourOf(int point) const
     return int(std::upper_bound(firsts.begin(), firsts.end(), point) - firsts.begin()) - 1;
 }
 
-// ---- What is known of a point
+// ---- Flags and records of points
 
 uint32_t Search::flagsOf(int point) const
 {
@@ -183,7 +183,7 @@ uint32_t Search::flagsOf(int point) const
                         : *reinterpret_cast<const uint16_t *>(word);
 }
 
-// Whoever updates the rest geometry of an envelope looks at what was moved.
+// Marks a point as moved, since VN_envelopUpdateInitDef looks for these marks.
 void Search::mark(int point)
 {
     const int contour = contourOf(point);
@@ -221,7 +221,7 @@ void Search::copyMirror(int from, int to)
         flags |= VN_PROPORTION_ODD;
 }
 
-// ---- Points that hang together
+// ---- Connected points
 
 template <class Visit>
 void Search::forNeighbors(int point, Visit visit) const
@@ -246,7 +246,7 @@ void Search::forNeighbors(int point, Visit visit) const
     }
 }
 
-// Over points that all are near enough to the first
+// Spreads from the start over neighbours, as long as they are within the limit from the start
 void Search::spread(int start)
 {
     visited.resize(places.size(), -1);
@@ -293,7 +293,7 @@ void Search::takeWindow(int start)
         }
 }
 
-// ---- From where
+// ---- Start of the search
 
 void Search::fromPoint(int point, VN_Vector place)
 {

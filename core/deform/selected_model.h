@@ -3,12 +3,12 @@
 struct __VN_GrafNode;
 struct __VN_Model;
 
-// The one model that the commands of deformers work on. Null: there is none, or several may be selected, which the user
-// is told; purpose: "To remove a lattice,"
+// The model that commands for deformers work on. Null: no model is selected, or several can be, with a message.
+// purpose: begins that message, as in "To remove a lattice,"
 __VN_GrafNode *vn_nodeToDeform(const char *purpose);
 __VN_Model *vn_modelToDeform(const char *purpose);
 
-// Into the undo history, before they change: its deformers, and for a freezing also the shapes that take their form, with
-// branch 1 those of all below it too
+// Save the selected model for undo before a change: its deformers, and in vn_saveFrozen also the shapes that will be
+// changed. branch 1: also the shapes of all models below
 void vn_saveDeformers();
 void vn_saveFrozen(int branch);

@@ -8,7 +8,7 @@
 #include "core/database/reldict.h"
 #include "core/model/model.h"
 
-// A file may hold shapes without their curves, or the curves of a model that has lost its shapes.
+// A file may contain shapes without curves, or curves of a model whose shapes are gone.
 void VN_shapeCleanAll(VN_ElemDict *dict)
 {
     const int chapter = VN_cid.id[VN_CHAP_SHAPES];

@@ -1,4 +1,4 @@
-// After a change of a deformer: the models that it works on go through all of theirs again.
+// After a change of a deformer, its models go through all their deformers again.
 
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"

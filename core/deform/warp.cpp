@@ -29,8 +29,8 @@ static VN_Vector warped(const vn_Warp &warp, const VN_Vector &point, VN_Vector *
 
 namespace
 {
-// Where the warp takes normals along x, y and z: the transposed inverse of its steps but for the size, which has no
-// limit where space is pressed flat.
+// How the warp turns normals along x, y and z: the transposed inverse of its derivatives, without the division by the
+// determinant, which may be 0.
 struct NormalTurn {
     VN_Vector x, y, z;
 };
@@ -43,7 +43,7 @@ static NormalTurn normalTurn(const VN_Vector steps[3])
     return {side * x, side * cross(steps[2], steps[0]), side * cross(steps[0], steps[1])};
 }
 
-// Normals keep their length.
+// Keeps the length of the normal.
 static VN_Vector turned(const VN_Vector &normal, const NormalTurn &turn)
 {
     const VN_Vector sum = normal.x * turn.x + normal.y * turn.y + normal.z * turn.z;
@@ -59,13 +59,13 @@ static int countCorners(const VN_Polygon &polygon, int vertex)
     return count;
 }
 
-// The corners at a vertex. A polygon that comes by there twice is twice in the fan, but is turned once: the mesh may be
-// its own source.
+// Turns the normals of all corners at a vertex. A polygon that contains the vertex twice is also listed twice, but must
+// be turned only once, since `source` and `target` may be the same mesh.
 static void turnCorners(const VN_Mesh &source, VN_Mesh &target, int vertex, const NormalTurn &turn)
 {
     const VN_Vertex &centre = source.vertices[vertex];
     const auto polygonAt = [&](int neighbor) { return centre.neighbors[neighbor].polygon; };
-    VN_Vector before = {}, after = {}; // most of them share one normal
+    VN_Vector before = {}, after = {}; // the last result, since most corners share one normal
     for (int i = 0; i < centre.nbNeighbors; ++i) {
         const int number = polygonAt(i);
         if (number < 0 || number >= source.nbPolygons || number >= target.nbPolygons)
@@ -105,7 +105,7 @@ static void warpMesh(const VN_Mesh &source, VN_Mesh &target, const vn_Warp &warp
         VN_meshComputesVertexNormal(&target, -1);
 }
 
-// --- the others
+// --- other types of geometry
 
 static void warpPatch(const VN_Patch &source, VN_Patch &target, const vn_Warp &warp)
 {

@@ -5,16 +5,16 @@
 #include "core/model/model_types.h"
 #include "core/system/vector.h"
 
-// Deformers that bend space: where a point goes depends on its place alone. A lattice, a curve or a surface says how;
-// this takes a geometry of any kind through it, on all cores.
+// Deformers that bend space, so that the new place of a point depends only on its old place. A lattice, a curve or a
+// surface defines the function; this code applies it to geometry of any kind, on all cores.
 
-// The new place of a point. `steps`, unless null, are where a step of 1 along x, y and z leads there, so that normals
-// can be turned along. Called on many threads at once
+// Returns the new place of a point. If `steps` isn't null, it receives the derivatives along x, y and z there, which
+// are used to turn normals. Called by many threads at once
 using vn_Warp = std::function<VN_Vector(const VN_Vector &point, VN_Vector steps[3])>;
 
-// What becomes of the weights of NURBS points
+// How the weights of NURBS points change
 enum class vn_WarpedWeights { Kept, OneInFaces, One };
 
-// In place, or into another record of the same counts. A point that the warp takes to no finite place stays where it was
+// `target` is `source` itself, or has the same number of points. Points stay if the warp gives no finite place
 void vn_warpGeometry(VN_ModelType type, void *source, void *target, const vn_Warp &warp,
                      vn_WarpedWeights weights);

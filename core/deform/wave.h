@@ -8,13 +8,14 @@ struct __VN_Model;
 struct fcurve;
 struct VN_Vector;
 
-// A wave sends a ripple through the geometry of the model that it is attached to, or of its branch. Where a point
-// lies says when the ripple gets there, and a graph how far it moves then.
+// A wave sends a ripple through the geometry of a model or of its branch. The position of a point says when the ripple
+// gets there, and a graph says how far the point moves then.
 //
-// The icon, a model of its own, places the wave. Its Y axis is the way up and its X axis the way on; its scaling makes
-// the ripple higher (y), longer (x) and, when planar, wider (z). While the wave has a model the icon is told in that
-// model's axes. Two f-curves of the wave's element say how high the ripple still is, VN_FCV_WAVE_DECAY, and how much
-// its shape is drawn together, VN_FCV_WAVE_SPREAD. Without both it does nothing.
+// The icon, a model of its own, places the wave. Its Y axis points up, its X axis in the direction of the wave; its
+// scaling makes the ripple higher (y), longer (x) and, in planar waves, wider (z). While the wave is attached to a
+// model, the icon is placed in the model's axes. Two f-curves of the wave's element control the height of the ripple
+// over time, VN_FCV_WAVE_DECAY, and how much it is compressed, VN_FCV_WAVE_SPREAD. Without both curves the wave has no
+// effect.
 //
 //     wave_list_struct *wave = vn_waveAllocate();
 //     wave->amplitude = ...                          // or vn_waveAmpCreate, from a drawn spline
@@ -23,144 +24,146 @@ struct VN_Vector;
 //     VN_waveInitDecay(wave), VN_waveInitSpread(wave);
 //     VN_waveAddMdl(wave, model, 0, 0);
 
-// Outwards from the icon's Y axis, along its X axis, outwards from its centre
+// The wave runs outwards from the icon's Y axis, along its X axis, or outwards from its centre
 enum VN_WaveType : int32_t { VN_WAVE_CIRCULAR, VN_WAVE_PLANAR, VN_WAVE_SPHERICAL };
 
-// Which way points move: up, the way the wave runs, or out of the surface. In spherical waves the first two are one.
-// Curves have no surface and stay
+// The direction in which points move: up, in the direction of the wave, or along the surface normal. In spherical
+// waves, the first two are the same. Curves have no surface, so MOVES_OUT doesn't move them
 enum VN_WaveDisplacement : int32_t { VN_WAVE_MOVES_UP, VN_WAVE_MOVES_ON, VN_WAVE_MOVES_OUT };
 
 enum VN_WaveExtrapolation : int32_t { VN_WAVEGRAPH_ENDS, VN_WAVEGRAPH_REPEATS };
 
 struct VN_WaveGraph {
-    int32_t nbPoints;      // below 2: 0 everywhere
+    int32_t nbPoints;      // below 2: the graph is 0 everywhere
     int32_t extrapolation; // VN_WaveExtrapolation
     float minX;
     float maxX;
     float minY;
     float maxY;
-    float *points; // owned pairs (x, y), x rising
+    float *points; // owned; pairs (x, y), x rising
 };
 
-// vn_waveAllocate appends it to vn_waveStatus; VN_waveDispose
+// vn_waveAllocate creates a wave and adds it to vn_waveStatus; VN_waveDispose frees it
 struct wave_list_struct {
     int32_t number;
-    char *name;           // owned; "wave" and its number
+    char *name;           // owned; initially "wave" and its number
     int32_t type;         // VN_WaveType
     int32_t displacement; // VN_WaveDisplacement
-    int32_t frame_start;  // = 1; before it and after the end points stay
-    int32_t frame_end;    // = 100
-    float velocity;       // = 10; units a second
+    int32_t frame_start;  // initially 1; outside of its frames, the wave doesn't move points
+    int32_t frame_end;    // initially 100
+    float velocity;       // in units per second, initially 10
     float acceleration;
-    float falloff_start; // = 10000; distances along Y between which the ripple fades
-    float falloff_end;   // = 10000
-    int32_t periodic;    // 1: after the end it starts again
+    float falloff_start; // the ripple fades between these distances along Y; initially 10000
+    float falloff_end;   // initially 10000
+    int32_t periodic;    // 1: starts again after the last frame
     VN_WaveGraph amplitude;
-    VN_WaveGraph horizProfile; // planar waves: by the distance to the side
-    __VN_Model *model;         // the one attached model, not owned
-    int32_t isBranch;          // 0 node, 1 branch
-    __VN_Model *icon;          // owned: its transformation and path are the wave's
-    int32_t isKept;            // the undo history has it: it leaves the scene, but isn't freed
+    VN_WaveGraph horizProfile; // planar waves: height by the distance to the side
+    __VN_Model *model;         // not owned; the attached model, or null
+    int32_t isBranch;          // 1: deforms the whole branch
+    __VN_Model *icon;          // owned; its transform and path are those of the wave
+    int32_t isKept;            // 1: the undo history needs it, so it isn't freed when it leaves the scene
     wave_list_struct *next;
 };
 
-// a cell of the model's list. VN_waveAddMdl; VN_waveDetachMdl, VN_modelUnlinkAllWaves
+// An entry in a model's list of waves. VN_waveAddMdl adds it; VN_waveDetachMdl and VN_modelUnlinkAllWaves remove it
 struct VN_WaveLink {
     wave_list_struct *wave; // not owned
-    int32_t kind;           // 0 node, 1 branch
+    int32_t kind;           // 0: node, 1: branch
     VN_WaveLink *next;
 };
 
-// set up once by VN_initWave
+// Initialised by VN_initWave
 struct VN_WaveStatus {
-    int32_t count;           // waves ever made
+    int32_t count;           // number of waves created so far
     wave_list_struct *waves; // owned list
-    int32_t initialised;     // start 0
+    int32_t initialised;     // 0 until VN_initWave
     int32_t renameCounter;
 };
 extern VN_WaveStatus vn_waveStatus;
 
-// ---- Waves come and go
+// ---- Creating and deleting waves
 
-void VN_initWave();                             // acts once
-wave_list_struct *vn_waveAllocate();            // new, in the list and the scene; null without memory
-void VN_waveDispose(wave_list_struct **wave);   // with element and icon; clears
-void vn_waveEnterScene(wave_list_struct *wave); // one that was kept, in its former place
+void VN_initWave();                             // only the first call has an effect
+wave_list_struct *vn_waveAllocate();            // adds it to the list and the scene; null: out of memory
+void VN_waveDispose(wave_list_struct **wave);   // also frees element and icon; sets *wave to null
+void vn_waveEnterScene(wave_list_struct *wave); // puts a wave with isKept back into the scene, at its former place
 
-// new, in the list; name, model and keys are its own
+// A new wave in the list with the same settings and amplitude graph, but with a name, an icon and default curves of its
+// own. It isn't attached to a model
 wave_list_struct *VN_waveDuplicate(wave_list_struct *wave);
-wave_list_struct *VN_getWaveByName(const char *name); // the first one, or null
+wave_list_struct *VN_getWaveByName(const char *name); // the first with this name, or null
 
-// ---- Its shape
+// ---- Graphs
 
-// From a drawn spline that runs on in x, either way. The number of points; 0: no such spline, the graph stays
+// Makes the graph from a drawn spline, along which x must only rise or only fall. Returns the number of points; 0: the
+// spline isn't suitable, and the graph is unchanged
 int vn_waveAmpCreate(VN_WaveGraph *graph, __VN_Model *spline);
-void vn_waveInitHorizProf(wave_list_struct *wave); // the default one; only of planar waves
+void vn_waveInitHorizProf(wave_list_struct *wave); // sets the default profile; for planar waves only
 float vn_waveFindGraphValue(const VN_WaveGraph *graph, float x);
 void waveResizeFunctionCurve(wave_list_struct *wave,
-                             VN_WaveGraph *graph);          // x from the first frame to the last
-void wavePrintGraph(FILE *file, const VN_WaveGraph *graph); // as a block of data
+                             VN_WaveGraph *graph);          // scales x to run from the first frame to the last
+void wavePrintGraph(FILE *file, const VN_WaveGraph *graph); // writes a block of data
 
 // ---- The icon
 
-__VN_Model *vn_waveCreateIconMdl(wave_list_struct *wave); // new, the wave's; null without memory
+__VN_Model *vn_waveCreateIconMdl(wave_list_struct *wave); // the wave owns it; null: out of memory
 __VN_Model *VN_waveGetIconModel(wave_list_struct *wave);
-wave_list_struct *waveFindFromIcon(const __VN_Model *icon);     // or null
-void vn_waveResizeIcon(wave_list_struct *wave, VN_Vector size); // by the wave's type, not plainly per axis
-void vn_waveFitIcon(wave_list_struct *wave);                    // a new icon to the size of the amplitude
+wave_list_struct *waveFindFromIcon(const __VN_Model *icon);     // null: it is no icon of a wave
+void vn_waveResizeIcon(wave_list_struct *wave, VN_Vector size); // the type of wave decides how axes are scaled
+void vn_waveFitIcon(wave_list_struct *wave);                    // scales a new icon to the size of the amplitude graph
 
-// up: icon's Y, direction: X
+// up: Y axis of the icon, direction: its X axis
 void vn_waveComputeVectors(wave_list_struct *wave, VN_Vector *origin, VN_Vector *up, VN_Vector *direction,
                            VN_Vector *scale);
 
-// ---- The model
+// ---- The attached model
 
-// nothing when it has a model; fromFile: icon already in the model's axes
+// Does nothing if the wave has a model already. fromFile 1: the icon is already placed in the model's axes
 void VN_waveAddMdl(wave_list_struct *wave, __VN_Model *model, int branch, int fromFile);
 void VN_waveAttachByName(const char *wave, const char *model,
-                         int branch); // fromFile; nothing unless both exist
+                         int branch); // as with fromFile 1; does nothing unless both exist
 void VN_waveDetachMdl(wave_list_struct *wave, __VN_Model *model, int update);
-void vn_waveTouch(const wave_list_struct *wave); // it was changed: what it deforms goes through it again
-void vn_waveFreezeWave(wave_list_struct *wave); // what it does now stays in the model, without it
+void vn_waveTouch(const wave_list_struct *wave); // after a change of the wave: deforms its models again
+void vn_waveFreezeWave(wave_list_struct *wave); // applies its present effect to the model's shape, and detaches it
 
-// previous null: the model; else null
+// previous null: returns the attached model, else null
 __VN_Model *VN_waveGetNextAttachedModel(wave_list_struct *wave, __VN_Model *previous);
 
-// first link, not a wave; *branch 1: there is a branch wave
+// Returns the first link in the model's list, not a wave. *branch is set to 1 if there is a branch wave
 VN_WaveLink *VN_modelWave(__VN_Model *model, int *branch);
-VN_WaveLink *VN_modelNodeWave(__VN_Model *model); // first link of any kind, null without a node wave
+VN_WaveLink *VN_modelNodeWave(__VN_Model *model); // the first link of the list, or null if there is no node wave
 VN_WaveLink *VN_modelBranchWave(__VN_Model *model);
 void VN_modelUnlinkAllWaves(__VN_Model *model);
 
-// deforms definition by the waves of that kind in the list, which may be that of a father; seconds
+// Deforms the model's definition by the waves of this kind in the list, which may belong to a parent. time in seconds
 void VN_waveTransform(VN_WaveLink *waves, __VN_Model *model, int branch, float time, int unused);
 
-// ---- Files: text, a record for each wave
+// ---- Files: text with a record for each wave
 
 void vn_wavePrintWave(FILE *file, wave_list_struct *wave);
 
-// the rest of a record; the caller places the icon
+// Reads the rest of a record. The caller places the icon
 void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_Vector *rotation,
                      VN_Vector *translation);
 
-// the last one read, in the list; null: not opened, or none in it
+// Adds the waves in a file to the list. Returns the last one; null: the file can't be opened or has none
 wave_list_struct *VN_dbwaveAsciiRead(const char *path);
-int VN_dbwaveAsciiWrite(const char *path, wave_list_struct *wave); // 1 written; one wave, not the list
+int VN_dbwaveAsciiWrite(const char *path, wave_list_struct *wave); // writes only this wave; 1: done
 
-// all waves, in the file of that name and ".wav"
+// Read and write all waves, in the file `base` + ".wav"
 wave_list_struct *VN_owaveBinaryRead(const char *base);
 int owaveBinaryWrite(const char *base);
 
 // ---- Animation
 
-fcurve *VN_getWaveFcurvePointer(wave_list_struct *wave, int fcvType); // null: none
-void VN_waveInitDecay(wave_list_struct *wave);                        // default curve in place of the old one
+fcurve *VN_getWaveFcurvePointer(wave_list_struct *wave, int fcvType); // null: no such curve
+void VN_waveInitDecay(wave_list_struct *wave);                        // replaces the curve by the default one
 void VN_waveInitSpread(wave_list_struct *wave);
-void saveKeyWaveAll(wave_list_struct *wave); // scaling, rotation, and its place on the path
+void saveKeyWaveAll(wave_list_struct *wave); // sets keys for scaling, rotation and the place on the path
 void VN_saveKeyWaveScale(wave_list_struct *wave);
 void VN_saveKeyWaveRotate(wave_list_struct *wave);
 
-// on its path; type of a new one
+// Sets a key on the wave's path. type: that of a new path
 void VN_saveKeyWaveTranslate(wave_list_struct *wave, VN_SplineType type, int link);
-void VN_saveKeyWaveETranslate(wave_list_struct *wave);             // explicit
+void VN_saveKeyWaveETranslate(wave_list_struct *wave);             // sets keys on the translation curves
 void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType); // VN_FCV_WAVE_SCALING_X to TRANSLATION_Z

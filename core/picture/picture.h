@@ -28,7 +28,7 @@ struct VN_Picture {
 };
 
 // A picture for drawing, with one 32-bit word per pixel. VN_PictureRGBAAllocate creates it, VN_pictureDisposeRGBA frees
-// it. VN_pictureReadRGBA instead fills a record of the caller, who then frees the pixels.
+// it. VN_pictureReadRGBA instead fills a record of the caller, which must free the pixels itself.
 struct VN_PictureRGBA {
     int16_t width, height;
     float ratio;

@@ -1,4 +1,4 @@
-// The animated clusters of a model bring their points to where they are at a time.
+// Moves the points of a model to the positions that its animated clusters give them at a time.
 
 #include <algorithm>
 #include <atomic>
@@ -13,18 +13,18 @@
 
 namespace
 {
-// A cluster at the time: what its keys have for its points, and how much each counts
+// An animated cluster at a time: the entries of its keys, and the factor of each
 struct Mover {
     const kluster *cluster;
     std::vector<std::pair<const float *, double>> keys;
-    int nbEntries; // that all of them have
+    int nbEntries; // number of entries that all its keys have
 };
 
 // One contour of a face, or all points of another geometry
 struct Run {
     vn_BlendPoints points, rest;
     VN_ModelType type;
-    int contour; // as clusters have it
+    int contour; // as numbered in clusters
     bool displace;
 };
 } // namespace
@@ -40,7 +40,7 @@ static void addKeys(const VN_ClusterData &anim, const vn_KeyBlend &blend, Mover 
             }
 }
 
-// False: the weights of a cluster are all 0, which stops the others too
+// False: all weights of a cluster are 0; then no cluster moves
 static bool findMovers(const __VN_Model *model, float time, std::vector<Mover> *movers)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
@@ -69,7 +69,7 @@ static bool findMovers(const __VN_Model *model, float time, std::vector<Mover> *
     return true;
 }
 
-// The entries of a cluster for the points from first to last, last excluded
+// The entries of a cluster for the points from `first` up to, but not including, `last`
 static auto entriesOf(const Mover &mover, const Run &run, int first, int last)
 {
     const auto pointOf = [&](int i) { return vn_clusterPoint(mover.cluster, run.type, i); };
@@ -104,7 +104,7 @@ static void writePoint(const Run &run, int point, int nbHolders, double *sum)
     for (int n = 0; n < width; ++n)
         sum[n] = run.displace ? values[n] + sum[n] : sum[n] / nbHolders;
 
-    if (run.type == VN_MODELTYPE_FACE && run.points.isNurbs()) { // keys have no weights
+    if (run.type == VN_MODELTYPE_FACE && run.points.isNurbs()) { // keys don't contain weights
         run.points.read(point, values);
         sum[3] = values[3];
     }

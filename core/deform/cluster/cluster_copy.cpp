@@ -1,4 +1,4 @@
-// Clusters go from model to model, and their points through edits that reach all of them.
+// Copies clusters between models, and applies edits of whole geometries to their keys.
 
 #include <stdlib.h>
 #include <string.h>
@@ -24,7 +24,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 
-// The keys of a cluster, each as an array of so many records: visit(records, count)
+// Calls visit(records, count) for the array of each key
 template <class Record, class Visit>
 static void eachKey(const kluster *cluster, int perPoint, Visit visit)
 {
@@ -62,7 +62,7 @@ void VN_klustersAddVector(kluster *list, VN_Vector v)
 
 // ---- Elements
 
-// With the names of its curves
+// Also renames its curves
 static void renameElement(kluster *cluster, const char *prefix, const std::string &name)
 {
     __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
@@ -113,7 +113,7 @@ static bool copyKeys(const kluster *from, kluster *to, VN_ModelType type)
     return true;
 }
 
-// All or nothing: curves and keys belong together.
+// Copies keys and curves, or nothing if one of them fails, since they belong together.
 static void copyAnimation(kluster *from, kluster *to, VN_ModelType type)
 {
     int fromIndex, toIndex;
@@ -164,7 +164,7 @@ kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int en
     kluster *copies = nullptr, **last = &copies;
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
         kluster *copy = copyCluster(model, cluster, enlist);
-        *end = nullptr; // before it gets curves: these have the history save the clusters that the model has
+        *end = nullptr; // before curves are added: these make the undo history save the clusters in the model's list
         if (!copy)
             continue;
         *last = copy;
@@ -177,7 +177,7 @@ kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int en
     return copies;
 }
 
-// ---- The curves of one cluster for another
+// ---- Copying curves from one cluster to another
 
 static __VN_Model *refuse(const char *reason)
 {
@@ -217,7 +217,7 @@ __VN_Model *modelLoadFcurveClusterWeight(__VN_Model *to, __VN_Model *from)
     return to;
 }
 
-// ---- Lists become one
+// ---- Merging lists
 
 static bool has(const kluster *list, const kluster *end, const std::string &name)
 {
@@ -249,9 +249,9 @@ kluster *VN_klusterListMerge(kluster *a, kluster *b)
     return a;
 }
 
-// ---- The model has become a face
+// ---- Conversion to a face
 
-// A curve's points times their weight become spline keys that hold the position three times.
+// Curve points, stored times their weight, become spline keys with the position three times.
 static bool widenKeys(VN_ClusterData *anim)
 {
     for (VN_ClusterKey *key = anim->keys; key; key = key->next) {

@@ -1,4 +1,4 @@
-// Keys of the active cluster: the places of its points, at the current frame. They are keys of a series (key_series.h).
+// Keys of the active cluster, with the positions of its points. They form a series (key_series.h).
 
 #include <stdlib.h>
 
@@ -14,7 +14,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// The link that leads to a key, or to the end of the list
+// The link to a key, or the link at the end of the list
 static VN_ClusterKey **linkTo(VN_ClusterData *anim, int number)
 {
     VN_ClusterKey **link = &anim->keys;
@@ -23,7 +23,7 @@ static VN_ClusterKey **linkTo(VN_ClusterData *anim, int number)
     return link;
 }
 
-// -1: it is none of them
+// -1: the key isn't in the list
 static int numberOf(const VN_ClusterData *anim, const VN_ClusterKey *wanted)
 {
     int number = 0;
@@ -73,7 +73,8 @@ void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shap
         }
 }
 
-// The first animated cluster of a model finds its points at rest; later ones may find them moved by others.
+// Saves the rest geometry when the first cluster of a model is animated, since other clusters may move the points
+// later.
 static bool startAnimation(__VN_Model *model, kluster *cluster)
 {
     if (cluster->anim)
@@ -85,7 +86,7 @@ static bool startAnimation(__VN_Model *model, kluster *cluster)
     return cluster->anim != nullptr;
 }
 
-// -1: no memory
+// -1: out of memory
 static int insertKey(__VN_Model *model, kluster *cluster, const vn_KeySeries &series,
                      const vn_KeyPlace &place)
 {
@@ -178,7 +179,7 @@ int vn_clusterDeleteKey(__VN_Model *model)
     return vn_clusterRemoveKey(model, cluster, number) ? number : -1;
 }
 
-// ---- From key to key
+// ---- Stepping through the keys
 
 static void showKey(__VN_Model *model, const kluster *cluster)
 {
@@ -188,7 +189,7 @@ static void showKey(__VN_Model *model, const kluster *cluster)
     VN_modelTouchGeometry(model);
 }
 
-// The key that is shown next, by the number of the current one; -1 without one
+// Shows the key next(number of the current key, number of keys). The current key may be -1: none
 template <class Next>
 static int step(__VN_Model *model, Next next)
 {

@@ -4,8 +4,8 @@
 
 #include "core/geometry/nurbs.h"
 
-// Keys hold NURBS points as they are stored, times their weight. Those of a face have the form of a spline key, with the
-// position three times.
+// Keys contain NURBS points as they are stored, times their weight. Points of a NURBS face have the form of a spline
+// key, with the position three times.
 
 void vn_clusterEntryOf(const vn_BlendPoints &points, VN_ModelType type, int i, float *entry)
 {

@@ -6,14 +6,14 @@
 #include "core/deform/cluster.h"
 #include "core/deform/key_blend.h"
 
-// The points of a cluster in the geometry of its model, and as keys hold them.
+// Access to a cluster's points in the geometry of its model, and in keys.
 
-// The places that all cluster keys of a model hold go through what is done to a shape of it.
+// Applies a change of a shape to the positions in all cluster keys of a model.
 void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shape)> &change);
 
-// Clusters are in this order.
+// Clusters are sorted in this order.
 struct vn_ClusterPoint {
-    int contour, point; // contour: of a face, the outer spline is -1; else 0
+    int contour, point; // contour: 0, but in a face the number of the contour, with -1 for the outer spline
 
     auto operator<=>(const vn_ClusterPoint &) const = default;
 };
@@ -25,22 +25,22 @@ inline vn_ClusterPoint vn_clusterPoint(const kluster *cluster, VN_ModelType type
                                      : vn_ClusterPoint{0, index[i]};
 }
 
-// Of a run (control_points.h) as clusters have it
+// The contour number in clusters for a run of control_points.h
 inline int vn_clusterContour(VN_ModelType type, const vn_PointRun &points, int run)
 {
     return type == VN_MODELTYPE_FACE && !points.rational ? run - 1 : run;
 }
 
-// The number in the whole geometry of a cluster's point; -1 it has no such point
+// The number of a cluster's i-th point in the whole geometry; -1: no such point
 int vn_clusterPointNumber(const kluster *cluster, VN_ModelType type, void *geometry, int i);
 
-// The entry of a key for one point of the geometry, and the values to blend of such an entry
+// Make the entry of a key for a point of the geometry, and get the values to blend from an entry
 void vn_clusterEntryOf(const vn_BlendPoints &points, VN_ModelType type, int i, float *entry);
 void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_BlendPoints &points,
                            double *values);
 
-// All entries in turn, with the run (control_points.h) that their point is in: visit(run, point, entry). What the geometry
-// lacks is left out
+// Calls visit(run, point, entry) for each entry of a cluster; run: see control_points.h. Skips points that don't exist
+// in the geometry
 template <class Visit>
 void vn_eachClusterPoint(const kluster *cluster, VN_ModelType type, void *geometry, Visit visit)
 {

@@ -1,4 +1,4 @@
-// Clusters are made of the points that are tagged.
+// Makes clusters from tagged points.
 
 #include <stdlib.h>
 
@@ -25,7 +25,7 @@ int vn_klusterTaggedCount(const __VN_Model *model)
     return int(taggedPoints(model).size());
 }
 
-// Keys of the former points keep their places, new ones stay where they are in all keys.
+// Former points keep their positions in the key; new points get their present position.
 static VN_ClusterKey *keyFor(const kluster *cluster, const kluster *former, const VN_ClusterKey *key,
                              __VN_Model *model)
 {

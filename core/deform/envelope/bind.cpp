@@ -1,4 +1,4 @@
-// Skins are bound to skeletons: joints get their records, and points their joints.
+// Binds skins to skeletons: joints get their records, and points are assigned to joints.
 
 #include "core/deform/envelope/bind.h"
 
@@ -38,9 +38,9 @@ static constexpr int POINTS_AT_ONCE = 2048;
 
 int32_t VN_AssgnJntsDefNb = 2;
 
-// ---- Colours tell the joints apart
+// ---- Colours that distinguish the joints
 
-// The colour for what hangs on the model
+// Colours a model, and returns the colour for its children
 static int paint(__VN_Model *model, int colour)
 {
     if (vn_modelIsChainRoot(model) || vn_modelIsEffector(model))
@@ -97,7 +97,7 @@ void VN_envelopSkelReset(__VN_Model *model, int siblings)
     }
 }
 
-// ---- Joints get their place and a list for each skin
+// ---- Roles and lists of the joints
 
 static void takeBoundsRest(__VN_Model *bone)
 {
@@ -123,7 +123,7 @@ static void takeRole(__VN_Model *model, int level, bool local)
 }
 
 struct Binding {
-    std::vector<__VN_Model *> skins; // in the order of the joints' lists
+    std::vector<__VN_Model *> skins; // in the order of the lists in each joint
     int levels;
     bool local;
 };
@@ -176,7 +176,7 @@ int vn_canBeSkin(const __VN_Model *model, int role)
     }
 }
 
-// The models of a branch that become skins with the envelope above them, fathers first
+// Collects the models of a branch that become skins together with the envelope above them, parents first
 static void collectSkins(std::vector<__VN_Model *> &skins, __VN_Model *model, const __VN_Model *skeleton,
                          int role, bool siblings)
 {
@@ -193,7 +193,7 @@ static void collectSkins(std::vector<__VN_Model *> &skins, __VN_Model *model, co
     }
 }
 
-// ---- Points get their joints
+// ---- Assigning points
 
 float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const VN_Vector &end,
                          float *distance)
@@ -215,9 +215,9 @@ float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const V
 namespace
 {
 
-// A joint that may take points of one skin
+// A joint that can get points of a skin
 struct Taker {
-    envlist *list; // null: it has none for the skin, and what it would take stays free
+    envlist *list; // null: the joint has no list for this skin, so its points belong to no joint
     VN_Vector start, end;
     int colour;
     vn_JointBounds bounds;
@@ -230,7 +230,7 @@ struct Share {
 
 } // namespace
 
-// The last joints of the skeleton come first: among equally near ones they win.
+// In reverse order, so that the last joint wins if several are equally near.
 static std::vector<Taker> takersOf(const __VN_Model *skin, const std::vector<vn_Bone> &bones)
 {
     std::vector<Taker> takers;
@@ -259,7 +259,8 @@ static void insertNearest(std::vector<Share> &shares, const Share &share, size_t
         shares.pop_back();
 }
 
-// shares: room that is used again, and the result; its weights add up to 100
+// Computes the joints that share a point, with weights that add up to 100. `shares` is the result; callers reuse its
+// memory
 static void shareOut(const VN_Vector &point, const std::vector<Taker> &takers, VN_AssMthd method,
                      std::vector<Share> &shares)
 {
@@ -386,7 +387,7 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
         binding.skins.push_back(envelope);
     collectSkins(binding.skins, envelope->son, skeleton, envelope->envRole, true);
     std::reverse(binding.skins.begin(),
-                 binding.skins.end()); // the envelope itself is the last of a joint's lists
+                 binding.skins.end()); // so that the envelope itself is last in each joint's lists
 
     if (binding.local)
         bind(binding, skeleton, 0, VN_select3WM, false);
@@ -409,7 +410,7 @@ int vn_skeletonDepth(__VN_Model *root)
     return deepest + 1;
 }
 
-// A tube lies along the straight chain.
+// Binds with the chain stretched out, since a tube is built around the straight chain.
 static void bindStraight(__VN_Model *envelope, __VN_Model *root, int levels, VN_AssMthd method)
 {
     std::vector<std::pair<__VN_Model *, VN_Vector>> turns;
@@ -429,7 +430,7 @@ void vn_envelopeBind(__VN_Model *envelope, VN_EnvRole role, __VN_Model *skeleton
                      VN_AssMthd method)
 {
     {
-        // Its other skeletons are bound anew too: their skins are made for them at rest.
+        // Other skeletons of the skin are bound again, too, which must happen in their rest pose.
         const vn_SkeletonAtRest others(envelope);
         const bool wasSkin = vn_modelIsSkin(envelope);
         envelope->envRole = role;
@@ -479,7 +480,7 @@ void VN_envelopNewVertAssign(__VN_Model *envelope)
     VN_envelopCompUpdate(envelope);
 }
 
-// Files don't name the skins of a joint's lists: their order does.
+// Puts a joint's lists into the order of `skins`, since files identify skins only by this order.
 static void listInOrder(__VN_EnvSkelJnt *record, const std::vector<__VN_Model *> &skins)
 {
     std::vector<envlist *> lists;
@@ -512,7 +513,7 @@ void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part)
     if (added.empty())
         return;
 
-    // It has been agreed that they join, so they need points that somebody moves.
+    // The user has agreed to add these models, so their points must be assigned even if this question is cancelled.
     const VN_AssMthd asked = vn_askAssignment(nullptr);
     const VN_AssMthd method = asked == VN_ASSMTHD_CANCELLED ? VN_ASSMTHD_WEIGHTED : asked;
 

@@ -18,7 +18,7 @@ static constexpr float PI = std::numbers::pi_v<float>;
 namespace
 {
 
-// The products below cancel out at rest. In single precision a skin far from the origin would tremble.
+// In double precision, since the products below cancel out at rest: a skin far from the origin would tremble otherwise.
 struct Matrix {
     double m[4][4];
 
@@ -72,7 +72,7 @@ bool scalesClassically()
     return VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL;
 }
 
-// A place in the world, made from the father's by the rules that place a model
+// A place in the world, computed from that of the parent in the same way as for models
 struct Place {
     VN_Vector scaling;
     Matrix rotation, matrix;
@@ -105,7 +105,7 @@ constexpr envsrt HERE = {{1, 1, 1}, {}, {}};
 
 // ---- The skeleton at rest
 
-// straight: a flexible skin was made round the straight chain
+// straight: true for a flexible skin, which was built around the straight chain
 envsrt localRest(const __VN_Model *bone, bool straight)
 {
     const envsrt now = {bone->scal, bone->vrot, bone->trans};
@@ -113,7 +113,7 @@ envsrt localRest(const __VN_Model *bone, bool straight)
     if (bone->type != VN_MODELTYPE_JOINT && !vn_modelIsEffector(bone))
         return rest;
 
-    // Chains keep the length that they have now.
+    // Joints keep their present length, since chains can be resized after binding.
     rest.scaling = {1, 1, 1};
     rest.translation = bone->trans;
     if (straight && bone->type == VN_MODELTYPE_JOINT)
@@ -136,7 +136,7 @@ std::vector<Place> placesAtRest(const __VN_Model *skin, const std::vector<vn_Bon
     std::vector<Place> places;
     for (size_t i = 0; i < bones.size(); ++i) {
         const auto [bone, father] = bones[i];
-        // The skin hangs on the root, or on the chain's first joint: for the skin these never move.
+        // A local skin is a child of the root or of the chain's first joint. These never move relative to the skin.
         const bool carries = local && (father < 0 || bone->envRole == VN_ENV_ROOT_CHAIN);
         if (carries)
             places.push_back(Place::of(bone));
@@ -147,14 +147,14 @@ std::vector<Place> placesAtRest(const __VN_Model *skin, const std::vector<vn_Bon
     return places;
 }
 
-// ---- Bends
+// ---- Bending
 
-// The axis and angle of a rotation, through its quaternion, which is exact for half turns too
+// The axis and angle of a rotation. Uses its quaternion, which is exact for half turns, too
 void findTurn(const Matrix &rotation, VN_Vector &axis, float &angle)
 {
     const auto &m = rotation.m;
     double q[4] = {1 + m[0][0] + m[1][1] + m[2][2], 1 + m[0][0] - m[1][1] - m[2][2],
-                   1 - m[0][0] + m[1][1] - m[2][2], 1 - m[0][0] - m[1][1] + m[2][2]}; // 4 w², 4 x², ...
+                   1 - m[0][0] + m[1][1] - m[2][2], 1 - m[0][0] - m[1][1] + m[2][2]}; // 4 w², 4 x², 4 y², 4 z²
     const double xy = m[0][1] + m[1][0], yz = m[1][2] + m[2][1], zx = m[2][0] + m[0][2];
     const double x = m[1][2] - m[2][1], y = m[2][0] - m[0][2], z = m[0][1] - m[1][0];
     const double rows[4][4] = {{q[0], x, y, z}, {x, q[1], xy, zx}, {y, xy, q[2], yz}, {z, zx, yz, q[3]}};
@@ -186,7 +186,7 @@ Matrix turnedBack(Matrix rotation)
     return rotation;
 }
 
-// Since it was at rest
+// The rotation of a joint since the rest pose
 Matrix turnOf(const __VN_Model *joint, bool straight)
 {
     return rotationOf(joint->vrot) * turnedBack(rotationOf(localRest(joint, straight).rotation));
@@ -211,12 +211,12 @@ vn_BoneMotion::Frame frameOf(const Matrix &skin, const Matrix &skinInverse, cons
     return frame;
 }
 
-// Where the zone of the next joint begins, points have to lie as the bone alone would have them.
+// At the start of the next joint's zone, points must be stretched as by this bone alone, or the skin would break there.
 void setStretchBefore(vn_BoneMotion::Frame &frame, const Place &boneAtRest, const __VN_Model *bone,
                       const Place &nextAtRest, const __VN_Model *next, bool straight)
 {
     Matrix before;
-    if (scalesClassically()) { // the joint's own scaling is in `out`, behind the turn
+    if (scalesClassically()) { // `out` contains the joint's own scaling, after the rotation
         const Matrix turn = turnOf(next, straight);
         before = turnedBack(turn) * stretched(vn_scaleOver({1, 1, 1}, next->scal, SMALL), turn);
     } else {
@@ -237,7 +237,7 @@ bool hasCurve(const envdefcrv &curve)
     return (curve.mode != 0 || curve.points) && curve.prm3 > SMALL && curve.prm2 > curve.prm1;
 }
 
-// The bend at the next joint counts, that at the joint itself a little. The last bone has only its own.
+// The bend at the next joint decides, with a small part from this joint. The last bone has only its own joint.
 void setBulge(vn_BoneMotion &motion, const __VN_EnvSkelJnt &joint, float bend, float nextBend, bool last)
 {
     if (last) {
@@ -254,13 +254,13 @@ void setBulge(vn_BoneMotion &motion, const __VN_EnvSkelJnt &joint, float bend, f
     motion.outer = hasCurve(joint.crvB) ? &joint.crvB : nullptr;
 }
 
-// 0 for what is not above 0, where a power has no value
+// Returns 0 for a base of 0 or less, where the power may be undefined
 float power(float base, float exponent)
 {
     return base <= 0 ? 0.0f : exponent <= 0 ? 1.0f : std::pow(base, exponent);
 }
 
-// The height of the nearest sample, between two the later one's
+// The y value of the nearest sample; the later one if two are equally near
 float drawnCurve(const float *points, float t)
 {
     struct Sample {
@@ -296,7 +296,7 @@ float vn_BoneMotion::lift(float along, const VN_Vector &p) const
     return p.y * curveValue(*curve, t, bulge) * upright * curve->prm3 * bulge * curve->prm4;
 }
 
-// From 0 where a zone begins to 1 at the joint. It starts and ends level, or the skin would have an edge there.
+// Rises from 0 at the start of a zone to 1 at the joint. It is level at both ends, so that the skin gets no edge.
 static float depth(float fromJoint, float zone)
 {
     const float s = std::min(1.0f, 1 - fromJoint / zone);
@@ -308,7 +308,7 @@ vn_BoneMotion::Grip vn_BoneMotion::grip(float along, const VN_Vector &rest) cons
     if (!bends)
         return {};
 
-    // Half of a joint's turn is taken back on its own side, the other half begins on the bone before.
+    // Half of a joint's rotation is undone on its own bone; the other half already begins on the bone before.
     const Frame *frame = &joint;
     float turn = 0.0f, early = 0.0f;
     if (jointZone > 0 && along <= jointZone) {
@@ -346,7 +346,7 @@ VN_Vector vn_BoneMotion::move(const Grip &grip, const VN_Vector &rest) const
 
 // ---- All bones
 
-// toWorld, fromWorld: of the space in which the points lie
+// toWorld, fromWorld: matrices for the space of the points
 static std::vector<vn_BoneMotion> motionsIn(const Matrix &toWorld, const Matrix &fromWorld, __VN_Model *skin,
                                             const std::vector<vn_Bone> &bones)
 {

@@ -7,36 +7,36 @@
 
 struct envdefcrv;
 
-// How a bone moves the points of a skin, from their rest position to where the pose brings them, both in the skin's
-// space. A plain bone takes them along as they are. One that bends shares its turn with the bone before it over a zone
-// round the joint, where that one's scaling goes over into its own, and lets points swell away from it there.
+// How a bone moves the points of a skin from their rest position to the pose, both in the skin's space. A plain bone
+// moves all points by one matrix. A bone that bends shares the rotation of each joint with the neighbouring bone over a
+// zone around the joint, blends their scaling there, and can make points swell outwards.
 struct vn_BoneMotion {
-    // Into a frame at rest, and from there, stretched, to the pose
+    // Transforms a point into a frame at rest (in), and from there to the pose (out)
     struct Frame {
         float in[4][4], out[4][4];
         VN_Vector scaling;
-        float before[4][4]; // only of `next`: the stretching as the bone itself does it
-        VN_Vector axis;     // about which the joint has turned since it was at rest, in its own frame
+        float before[4][4]; // only in `next`: the stretching that this bone alone would apply
+        VN_Vector axis;     // axis and angle of the joint's rotation since the rest pose, in the joint's frame
         float angle;
     };
 
-    // What the place of a point along the bone decides
+    // Values that depend on the position of a point along the bone
     struct Grip {
-        const Frame *frame; // null: as the whole bone
-        float cosine, sine; // of the turn in the frame
-        float lift;         // along its y axis
-        float early;        // how much of the stretching is still that of the bone before, 0 to 1
+        const Frame *frame; // null: the point moves by `whole`
+        float cosine, sine; // of the rotation in the frame
+        float lift;         // swelling along the y axis of the frame
+        float early;        // share of this bone's own stretching, 0 to 1
     };
 
     float whole[4][4];
-    bool bends;                     // else the rest is not set
-    Frame joint, next;              // at both ends of the bone
-    float jointZone, nextZone;      // 0 to 0.5 of its length
-    bool jointStiff;                // its own zone doesn't bend
-    const envdefcrv *inner, *outer; // null: it doesn't swell
-    float bendSide, bulge;          // towards which y it bends; how much, 0 to 1
+    bool bends;                     // false: the members below aren't set
+    Frame joint, next;              // at the start and at the end of the bone
+    float jointZone, nextZone;      // lengths of the bending zones, 0 to 0.5 of the bone
+    bool jointStiff;                // the zone at the start doesn't bend
+    const envdefcrv *inner, *outer; // null: no swelling on this side
+    float bendSide, bulge;          // sign of y on the inner side of the bend; strength of the swelling, 0 to 1
 
-    // along: 0 at the joint, 1 at the next one
+    // along: 0 at this joint, 1 at the next one
     Grip grip(float along, const VN_Vector &rest) const;
     VN_Vector move(const Grip &grip, const VN_Vector &rest) const;
 
@@ -44,10 +44,10 @@ struct vn_BoneMotion {
     float lift(float along, const VN_Vector &inFrame) const;
 };
 
-// One for each bone; empty when the skin's own place can't be turned back
+// Returns a motion for each bone; none if the skin's matrix can't be inverted
 std::vector<vn_BoneMotion> vn_boneMotions(__VN_Model *skin, const std::vector<vn_Bone> &bones);
 
-// The bone's own: from the world at rest to the world as it is, for models that follow as a whole
+// The same from the world at rest to the present world, for models that move as a whole
 std::vector<vn_BoneMotion> vn_worldMotions(__VN_Model *skin, const std::vector<vn_Bone> &bones);
 
 inline VN_Vector vn_through(const float m[4][4], const VN_Vector &p)

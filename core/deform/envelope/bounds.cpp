@@ -53,7 +53,7 @@ vn_JointBounds::vn_JointBounds(const __VN_Model *joint)
 
 bool vn_JointBounds::contains(const Bound &bound, const VN_Vector &world)
 {
-    // The shapes are one unit wide in their own space.
+    // All shapes have a width of 1 in their own space.
     const VN_Vector p = vn_through(bound.fromWorld, world);
     const bool alongBone = std::abs(p.x) <= 0.5f;
 
@@ -61,7 +61,7 @@ bool vn_JointBounds::contains(const Bound &bound, const VN_Vector &world)
     case VN_ALGO_OLD_BOX:
         return alongBone && std::abs(p.y) <= 0.5f && std::abs(p.z) <= 0.5f;
 
-    // These two are round whatever their scaling is.
+    // The old cylinder and sphere stay round however they are scaled.
     case VN_ALGO_OLD_CYLINDER: {
         const VN_Vector &size = bound.model->scal;
         return alongBone && std::hypot(p.y * size.y, p.z * size.z) <= std::abs(size.y) / 2;

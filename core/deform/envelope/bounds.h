@@ -6,8 +6,8 @@
 
 struct __VN_Model;
 
-// The small models under a joint that say which points it may take: forcing ones give it what is inside, limiting ones
-// nothing that is outside of them all, excluding ones nothing that is inside.
+// The models under a joint that limit which points it gets (VN_EnvBndMdlType): always those inside a forcing model,
+// none outside all limiting models, none inside an excluding model.
 class vn_JointBounds
 {
   public:
@@ -21,8 +21,8 @@ class vn_JointBounds
         const __VN_Model *model;
         int group; // VN_EnvBndMdlType
         float fromWorld[4][4];
-        VN_Vector min, max;          // of a mesh box
-        std::vector<VN_Plane> sides; // of a mesh box: its polygons' centres and normals
+        VN_Vector min, max;          // only for mesh boxes
+        std::vector<VN_Plane> sides; // only for mesh boxes: centres and normals of the polygons
     };
     static bool contains(const Bound &bound, const VN_Vector &world);
 

@@ -1,4 +1,4 @@
-// A skeleton goes back to the place in which its skins were bound, for good or for as long as an operation takes.
+// Puts skeletons into their rest pose, permanently or during an operation.
 
 #include "core/deform/envelope/pose.h"
 
@@ -6,7 +6,7 @@
 #include "core/deform/envelope/skeleton.h"
 #include "core/model/transform.h"
 
-// A joint and an effector only turn; their place is the chain's.
+// Joints and effectors only get the rotation, since the chain defines their position.
 static void place(__VN_Model *bone, const VN_Vector &scaling, const VN_Vector &rotation,
                   const VN_Vector &translation)
 {
@@ -44,7 +44,7 @@ void VN_envelopSkelPosReset(__VN_Model *model, int siblings)
     }
 }
 
-// ---- For as long as an operation takes
+// ---- During an operation
 
 void vn_SkeletonAtRest::update() const
 {
@@ -61,7 +61,7 @@ void vn_SkeletonAtRest::leave(__VN_Model *model, bool siblings)
 
         left.push_back({model, model->scal, model->vrot, model->trans});
         if (envelope->envRole == VN_ENV_FLEXIBLE && model->type == VN_MODELTYPE_JOINT)
-            model->vrot = {}; // the skin was made round the straight chain
+            model->vrot = {}; // the skin was built around the straight chain
         else
             placeAtRest(model);
         leave(model->son, true);

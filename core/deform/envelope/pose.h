@@ -6,12 +6,12 @@
 
 struct __VN_Model;
 
-// Brings a skeleton into the place in which its skins were bound, for good, and the bounds of its points with it. Bring
-// the hierarchy up to date afterwards. siblings 1: those of the model, too
+// Puts a skeleton back into its rest pose, permanently, together with the models that limit its points. The caller
+// updates the hierarchy afterwards. siblings 1: includes siblings of the model
 void VN_envelopSkelPosReset(__VN_Model *model, int siblings);
 
-// All that drives an envelope stands at rest as long as this lives. Models that join the skeleton meanwhile stay as they
-// are
+// Holds the skeleton of an envelope in its rest pose as long as this object exists. Models that are added to the
+// skeleton meanwhile don't change
 class vn_SkeletonAtRest
 {
   public:
@@ -30,5 +30,5 @@ class vn_SkeletonAtRest
     void update() const;
 
     __VN_Model *envelope;
-    std::vector<Pose> left; // to go back to
+    std::vector<Pose> left; // the poses to restore
 };

@@ -1,5 +1,5 @@
-// Envelopes come back from files and copies, which know the skins of a joint by their order alone; and skeletons tell
-// whether they moved since the last frame.
+// Restores envelopes after loading and copying, when joints identify their skins only by order. Also finds out which
+// skeletons moved since the last frame.
 
 #include <algorithm>
 #include <cmath>
@@ -16,7 +16,7 @@
 
 // ---- Old files
 
-// They had no record on the root of a chain, though the joints have theirs.
+// Old files have records for joints, but not for the root of their chain.
 static void placeChain(__VN_Model *model, int level)
 {
     __VN_Model *son = model->son;
@@ -43,8 +43,8 @@ static void placeChain(__VN_Model *model, int level)
         placeChain(son, level + 1);
 }
 
-// And a matrix for each point that a joint holds, which the reader has left in the joint's first user data: a table
-// with a pointer for each skin, behind it all matrices. They are worked into the rest geometry.
+// Old files also have a matrix for each point of a joint. The reader leaves them in the joint's first user data: a
+// table with a pointer for each skin, followed by all matrices. They are applied to the rest geometry here.
 static void applyOldMatrices(__VN_Model *joint)
 {
     using Matrix = float[4][4];
@@ -62,7 +62,7 @@ static void applyOldMatrices(__VN_Model *joint)
             !vn_pointRun(list->model->data[0], list->model->type, 0, &run) || run.rational)
             continue;
 
-        // Points behind the last matrix of their skin stay.
+        // The matrices of a skin end where those of the next one begin. Further points aren't transformed.
         const Matrix *last = end;
         int later = k + 1;
         for (const envlist *other = list->next; other && last == end; other = other->next, ++later)
@@ -85,14 +85,14 @@ static void applyOldMatrices(__VN_Model *joint)
     VN_userDataDispose(&node);
 }
 
-// ---- Skins get their joints back
+// ---- Connecting skins with their joints
 
 static int nbPoints(__VN_Model *skin)
 {
     return skin->nbdef > 0 ? vn_nbControlPoints(skin->data[0], skin->type) : 0;
 }
 
-// A rigid envelope is held as a whole, by the number -1.
+// Removes entries for points that don't exist. A rigid envelope has a single entry, with number -1.
 static void dropStrayPoints(envlist *list)
 {
     const bool whole = list->model->envRole == VN_ENV_RIGID;
@@ -157,7 +157,7 @@ void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat)
     }
 }
 
-// ---- Since the last frame
+// ---- Motion since the last frame
 
 static bool differs(const VN_Vector &a, const VN_Vector &b)
 {
@@ -180,7 +180,7 @@ void VN_envSkelSetFlag(__VN_Model *envelope, __VN_Model *root)
 
 int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *root)
 {
-    // What hangs on a joint that moved has moved with it.
+    // Children of a joint that moved have moved, too.
     const std::vector<vn_Bone> bones = vn_bonesOf(envelope, root);
     std::vector<bool> moved(bones.size());
     for (size_t i = 0; i < bones.size(); ++i) {
@@ -201,7 +201,7 @@ void VN_envSkelResetFlag(VN_ElemDict *dict)
         if (VN_envelopLevel(model) < 0)
             continue;
 
-        // Where it was last counts until it moved: many steps too small to see still add up.
+        // Keeps the old position until the model counts as moved, so that many tiny steps add up.
         if (model->flags & VN_MARK_SKELETON_MOVED) {
             if (!model->envWork)
                 model->envWork = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)));

@@ -8,14 +8,14 @@ struct envlist;
 struct envvert;
 struct vn_SkinGrips;
 
-// What only the envelope code does with the records of core/deform/envelope.h.
+// Functions for the records of core/deform/envelope.h that only the envelope code uses.
 
-void vn_envelopVertListDispose(envvert **list);                     // clears
-void vn_envelopListDispose(envlist *list, __VN_EnvSkelJnt *record); // takes it out of the record's lists
-void vn_skinGripsDispose(vn_SkinGrips **grips);                     // clears
-envvert *VN_envelopVertCopy(const envvert *list);                   // new, in the same order; null for none
+void vn_envelopVertListDispose(envvert **list);                     // sets *list to null
+void vn_envelopListDispose(envlist *list, __VN_EnvSkelJnt *record); // also removes it from the record's lists
+void vn_skinGripsDispose(vn_SkinGrips **grips);                     // sets *grips to null
+envvert *VN_envelopVertCopy(const envvert *list);                   // a new list in the same order; null if empty
 __VN_EnvSkelJnt *vn_envelopInfoCopy(const __VN_EnvSkelJnt *record,
-                                    bool withLists); // its lists name no model yet
+                                    bool withLists); // the copied lists have no model yet
 
-// At the end of the record's lists
+// Adds a list for an envelope at the end of the record's lists
 envlist *vn_envelopListAppend(__VN_EnvSkelJnt *record, __VN_Model *envelope);

@@ -1,4 +1,4 @@
-// Envelopes let go of their skeletons, and go along when models are cut off or copied.
+// Detaches envelopes from skeletons, and handles models that are cut off or copied.
 
 #include <algorithm>
 
@@ -15,7 +15,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/system/vector_operators.h"
 
-// Removes the lists of one envelope, or with null of all, from a branch of a skeleton.
+// Removes the lists for one envelope from a branch of a skeleton; null: for all envelopes.
 static void forget(const __VN_Model *envelope, __VN_Model *bone, int level)
 {
     if (VN_envelopLevel(bone) != level)
@@ -79,7 +79,8 @@ void VN_envelopRelax(__VN_Model *envelope, __VN_Model *root, int keepRelation, i
     if (root && envelope->envRole != VN_ENV_NONE)
         relax(envelope, root, keepRelation, recursive);
 
-    // A joint that got it by parenting has only the next joint left.
+    // A joint has the role VN_ENV_PARENT as long as it has children besides the next joint. The envelope was the last
+    // of these.
     __VN_Model *father = envelope->father;
     if (father && father->type == VN_MODELTYPE_JOINT && father->envRole == VN_ENV_PARENT && father->son &&
         father->son->brother == envelope && !envelope->brother)
@@ -134,7 +135,7 @@ static const __VN_Model *chainOf(__VN_Model *model)
     return model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model) ? VN_skeChainRoot(model) : model;
 }
 
-// A root that became an inner part, or a part without anything to hang on, drives no skin.
+// False for a root that became an inner part of a skeleton, and for a part that lost its parent.
 static bool keepsItsSkins(__VN_Model *source, __VN_Model *copy)
 {
     const __VN_Model *from = chainOf(source), *to = chainOf(copy);
@@ -168,7 +169,7 @@ void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy)
     }
 }
 
-// No program calls it: a moved centre takes skins along by core/deform/follow_points.h.
+// For effects only. Commands that move a centre use core/deform/follow_points.h instead.
 void VN_envelopCompensate(__VN_Model *model, VN_Vector offset)
 {
     for (__VN_Model *son = model ? model->son : nullptr; son; son = son->brother)

@@ -1,4 +1,4 @@
-// The joints of a skin hold its points by numbers, which edits change; what an edit adds goes with the points beside it.
+// Updates the point numbers in joints after edits. New points get weights from their neighbours.
 
 #include <algorithm>
 #include <cmath>
@@ -16,7 +16,7 @@
 #include "core/model/control_points.h"
 #include "core/system/vector_operators.h"
 
-// ---- Points that stay
+// ---- Existing points
 
 static void renumber(envvert **vertices, const vn_Renumbering &numbers)
 {
@@ -35,7 +35,7 @@ static void renumber(envvert **vertices, const vn_Renumbering &numbers)
 void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumbering &numbers, int siblings)
 {
     if (envelope->envRole == VN_ENV_RIGID)
-        return; // joints hold it as a whole
+        return; // joints move it as a whole, so they have no point numbers
 
     for (__VN_Model *joint = skeleton; joint; joint = siblings ? joint->brother : nullptr) {
         if (!joint->envInfo || joint->envInfo->level < 0)
@@ -48,14 +48,14 @@ void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumb
     }
 }
 
-// ---- Points that are new
+// ---- New points
 
 namespace
 {
-// Control points as rows of equal length; a curve is one row
+// Control points in rows of equal length; a curve has one row
 struct Grid {
     int rows, columns;
-    bool isRound, isRing; // the last row meets the first one; each row closes
+    bool isRound, isRing; // isRound: the last row is next to the first; isRing: each row is closed
 
     template <class Visit>
     void eachBeside(int point, Visit visit) const
@@ -75,7 +75,7 @@ struct Grid {
 struct Share {
     int bone;
     float along, distance, weight,
-        sources; // sources: of all that the point takes over, the part that knows the bone
+        sources; // sources: the sum of the factors of the neighbours that have this bone
 };
 } // namespace
 
@@ -108,7 +108,7 @@ static void eachBeside(const void *geometry, VN_ModelType type, int point, Visit
         visit(vertex.neighbors[i].vertex);
 }
 
-// The nearer a point lies, the more it counts.
+// Adds the weights of a neighbour, multiplied by `part`.
 static void takeOver(std::vector<Share> &shares, const std::vector<Share> &from, float part)
 {
     for (const Share &share : from) {
@@ -131,7 +131,7 @@ static void give(envlist *list, int point, const Share &share)
     }
 }
 
-// isKnown: the points whose weights stand, none among them too. From these on, ring by ring
+// isKnown: points whose weights are final, even if they have none. The others get theirs from these, ring by ring
 static void shareWithNew(__VN_Model *skin, const std::vector<vn_Bone> &bones, void *geometry,
                          std::vector<char> isKnown)
 {
@@ -179,7 +179,7 @@ static void shareWithNew(__VN_Model *skin, const std::vector<vn_Bone> &bones, vo
             }
         }
         if (settled.empty())
-            return; // a piece of its own
+            return; // the rest isn't connected with known points
         for (const int point : settled) {
             isKnown[size_t(point)] = 1;
             for (const Share &share : shares[size_t(point)]) {
@@ -203,7 +203,7 @@ void vn_skinRenumber(__VN_Model *skin, const vn_Renumbering &numbers)
     if (!geometry)
         return VN_envelopRenum(skin, root, numbers, siblings);
 
-    // Of points that have become one the first stays.
+    // If points were merged, the first one's weights are kept.
     std::vector<int32_t> kept(size_t(numbers.count), -1);
     std::vector<char> isKnown(size_t(vn_nbControlPoints(geometry, skin->type)));
     for (int old = 0; old < numbers.count; ++old)

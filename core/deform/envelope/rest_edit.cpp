@@ -1,4 +1,5 @@
-// Points that the user moves on a posed skin: where must they rest, so that the pose brings them there?
+// Finds the rest position of points that the user moved on a posed skin, so that the pose moves them to their new
+// place.
 
 #include <utility>
 
@@ -24,7 +25,7 @@ static uint32_t moveMark(VN_ModelType type)
     }
 }
 
-// Says whether the point was edited, and forgets that it was moved.
+// Returns whether the point was edited, and clears its mark.
 static bool takeEdit(const vn_PointRun &run, int point, uint32_t mark)
 {
     char *flags = run.flags + size_t(point) * run.flagStride;
@@ -63,8 +64,8 @@ static void put(const vn_PointRun &run, int point, const VN_Vector &to, double w
     control->w = weight;
 }
 
-// What holds a point brings it along as one matrix, which is turned back. Where the skin swells, that changes with the
-// place, so the way is gone in steps. false: the joints press it flat there, and any place would do
+// Inverts the skinning of a point. Without swelling it is linear; otherwise it changes with the position, so this takes
+// several steps (Newton's method). False: the pose flattens the skin there, so there is no unique solution
 static bool findRest(const VN_Vector &wanted, std::span<const vn_SkinGrip> grips,
                      const std::vector<vn_BoneMotion> &motions, VN_Vector &rest)
 {

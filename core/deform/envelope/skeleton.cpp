@@ -7,7 +7,7 @@
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 
-// ---- What a model is
+// ---- Roles of models
 
 int vn_isLocalEnvelope(const __VN_Model *model)
 {
@@ -36,7 +36,7 @@ int vn_isAssignmentBound(const __VN_Model *model)
     return model->role >= VN_ALGO_OLD_BOX && model->role <= VN_ALGO_MESHBOX_FORCING;
 }
 
-// ---- Up and down
+// ---- Roots and skins
 
 __VN_Model *vn_localEnvelopeOf(const __VN_Model *root)
 {

@@ -8,37 +8,36 @@
 
 struct envlist;
 
-// How the envelope code walks a skeleton. Its models are placed in levels: the root has 0, what hangs on it 1. A
-// global envelope may have several roots, which are brothers; one among them that carries a skin of its own is left
-// out with all below it.
+// Traversal of skeletons. The root of a skeleton has level 0, its children level 1. A global envelope can have several
+// roots, which are siblings. A root that has a local skin of its own is left out, with all models below it.
 
-// A model of a skeleton, and where in the list its father is: -1 a root
+// A model of a skeleton, and the index of its parent in the list; -1: a root
 struct vn_Bone {
     __VN_Model *model;
     int father;
 };
 
-// Those that drive the envelope, in the order in which they act: fathers first, brother after brother
+// The models that move the envelope, in the order in which they act: parents first, then sibling after sibling
 std::vector<vn_Bone> vn_bonesOf(const __VN_Model *envelope, __VN_Model *root);
 
-int vn_isLocalEnvelope(const __VN_Model *model);    // hangs on its skeleton
-int vn_isGlobalEnvelope(const __VN_Model *model);   // its skeleton hangs on it
-int vn_isEnvelopeSkeleton(const __VN_Model *model); // has the role of a skeleton's model
-int vn_isLocalRoot(const __VN_Model *model);        // of a skeleton that carries its skin
+int vn_isLocalEnvelope(const __VN_Model *model);    // a skin that is a child of its skeleton
+int vn_isGlobalEnvelope(const __VN_Model *model);   // a skin that is a parent of its skeleton
+int vn_isEnvelopeSkeleton(const __VN_Model *model); // has one of the roles for models of a skeleton
+int vn_isLocalRoot(const __VN_Model *model);        // root of a skeleton with a local skin
 int vn_isAssignmentBound(const __VN_Model *model);
 
-// Where the joint's bone ends: at the next part of its chain. Of other models, and without one, at the model itself
+// The model at the end of a bone: the next part of the chain; the model itself if it is no joint or the last part
 const __VN_Model *vn_boneEnd(const __VN_Model *bone);
 
-__VN_Model *vn_skeletonRoot(__VN_Model *bone);          // null: it belongs to no skeleton
-__VN_Model *vn_localEnvelopeOf(const __VN_Model *root); // null: none hangs on it
+__VN_Model *vn_skeletonRoot(__VN_Model *bone);          // null: the model belongs to no skeleton
+__VN_Model *vn_localEnvelopeOf(const __VN_Model *root); // null: the skeleton has no local envelope
 
-// All skins that a skeleton drives, in the order of its joints' lists: the envelope itself last, before it the models
-// below it, the last one first
+// All skins that a skeleton moves, in the order of the lists in its joints: first the models below the envelope in
+// reverse order, and last the envelope itself
 std::vector<__VN_Model *> vn_skinsOfSkeleton(__VN_Model *root);
 envlist *vn_skinOfBone(const __VN_Model *bone,
-                       const __VN_Model *envelope); // null: it doesn't know the envelope
+                       const __VN_Model *envelope); // null: the bone has no list for this envelope
 
-// Takes the model's own place as its place at rest
+// Saves the model's present placement as its rest pose
 void vn_takeRest(__VN_Model *model);
-void vn_takeWorldRest(__VN_Model *model); // its place in the world, for rigid envelopes
+void vn_takeWorldRest(__VN_Model *model); // saves its placement in the world, for rigid envelopes

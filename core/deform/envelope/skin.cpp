@@ -1,4 +1,4 @@
-// Skins move: every point goes where the bones bring it that hold it.
+// Deforms skins: each point goes where its bones move it.
 
 #include "core/deform/envelope/skin.h"
 
@@ -26,10 +26,10 @@
 
 static constexpr int POINTS_AT_ONCE = 4096;
 
-// In percent: below the first a joint doesn't count, from the second on nothing else does.
+// In percent. A joint with less than the first weight is ignored; from the second on it counts as 100 percent.
 static constexpr float LEAST_WEIGHT = 0.01f, WHOLE_WEIGHT = 99.99f;
 
-// ---- Who holds a point
+// ---- Bones of each point
 
 static uint32_t revision;
 
@@ -68,7 +68,7 @@ static vn_SkinGrips *makeGrips(const __VN_Model *skin, const std::vector<vn_Bone
         }
     };
 
-    // Counted, then put in place: behind each point's place its next free one moves up to that of the next point.
+    // A counting sort by point: counts the entries, computes the first index of each point, then fills the array.
     std::vector<int32_t> &first = made->first;
     eachGrip([&](int point, const vn_SkinGrip &) { ++first[point]; });
     int32_t sum = 0;
@@ -96,7 +96,7 @@ vn_SkinGrips *vn_skinGrips(const __VN_Model *skin, const std::vector<vn_Bone> &b
     return nullptr;
 }
 
-// ---- Moving
+// ---- Moving points
 
 VN_Vector vn_skinnedPoint(std::span<const vn_SkinGrip> grips, const std::vector<vn_BoneMotion> &motions,
                           const VN_Vector &rest, const VN_Vector &carried)
@@ -113,13 +113,13 @@ VN_Vector vn_skinnedPoint(std::span<const vn_SkinGrip> grips, const std::vector<
 namespace
 {
 
-// The points of a geometry that has them in one run
+// The points of a geometry with a single run
 struct Points {
     vn_PointRun run;
 
     VN_Vector get(int64_t i) const { return vn_readPosition(run, int(i)); }
 
-    // false: it was there already
+    // Returns false if the point was there already
     bool put(int64_t i, const VN_Vector &to) const
     {
         char *place = run.first + size_t(i) * run.stride;
@@ -144,7 +144,7 @@ static bool isFinite(const VN_Vector &v)
     return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
 }
 
-// Handles go with the last bone of their key, unblended.
+// Handles are moved only by the last bone of their key, without blending.
 static void moveHandles(const VN_Spline &rest, VN_Spline &moved, const vn_SkinGrips &grips,
                         const std::vector<vn_BoneMotion> &motions)
 {
@@ -164,7 +164,7 @@ static void moveHandles(const VN_Spline &rest, VN_Spline &moved, const vn_SkinGr
     }
 }
 
-// What depends on the points. A pose that changes none of them costs no normals and no triangles.
+// Updates everything that depends on the points. It is skipped if a pose moves no point.
 static void renewSurface(__VN_Model *skin)
 {
     const vn_PointsMove points(skin);
@@ -181,7 +181,7 @@ static void renewSurface(__VN_Model *skin)
         VN_meshComputesVertexNormal(mesh, -1);
         vn_meshReleaseNormals(mesh);
     } else if (skin->type == VN_MODELTYPE_NURBS_SURFACE) {
-        // Borders that are drawn together follow, and what was cached of the surface goes.
+        // Writing one point updates the borders that are drawn with the surface, and drops its caches.
         auto *surface = static_cast<VN_NurbsSrf *>(skin->definition);
         const VN_NurbsPoint &point = surface->points[0];
         VN_nurbsSrfMovePoint(surface, 0, point.x / point.w, point.y / point.w, point.z / point.w, point.w);
@@ -203,7 +203,7 @@ void VN_envelopCopyDef(__VN_Model *model, int updateSurface)
     if (!model || model->nbdef == 0)
         return;
 
-    // Samples that the next update makes anew aren't computed for the copy.
+    // Doesn't compute surface samples for the copy, since the next update computes them anyway.
     auto *patch = model->type == VN_MODELTYPE_PATCH && !updateSurface
                       ? static_cast<VN_Patch *>(model->data[0])
                       : nullptr;
@@ -276,7 +276,7 @@ static void moveSkin(__VN_Model *skin, __VN_Model *root)
     skin->flags |= VN_MARK_SKIN_POSED;
 }
 
-// ---- Rigid envelopes follow as a whole
+// ---- Rigid envelopes
 
 static void moveWhole(__VN_Model *envelope, __VN_Model *root)
 {
@@ -321,7 +321,7 @@ static void moveWhole(__VN_Model *envelope, __VN_Model *root)
     vn_modelUpdateBranch(father, envelope);
 }
 
-// ---- For a frame, and after edits
+// ---- Updates for a frame, and after edits
 
 static void follow(__VN_Model *envelope, __VN_Model *root)
 {

@@ -9,20 +9,21 @@
 
 struct envvert;
 
-// A bone that moves a point of a skin
+// A bone that moves a point of a skin, and how
 struct vn_SkinGrip {
     int32_t bone;
-    float weight; // 0.0001 to 1, which takes the point whatever earlier bones did
-    float along;  // place on the bone
+    float weight; // 0.0001 to 1; bones act one after the other, so 1 overrides all earlier bones
+    float along;  // position along the bone
 };
 
-// What moves each point, in the order in which the bones act. Point i has the grips first[i] to first[i + 1]
+// The bones of each point, in the order in which they act. Point i has the entries first[i] up to first[i + 1] of
+// `grips`
 struct vn_SkinGrips {
-    uint32_t revision; // of the records that it was made from
+    uint32_t revision; // of the envelope records from which it was made
     std::vector<__VN_Model *> bones;
     std::vector<int32_t> first;
     std::vector<vn_SkinGrip> grips;
-    std::vector<vn_BoneMotion> pose; // the last one that the skin took
+    std::vector<vn_BoneMotion> pose; // the last pose that was applied to the skin
 
     std::span<const vn_SkinGrip> of(int64_t point) const
     {
@@ -30,12 +31,13 @@ struct vn_SkinGrips {
     }
 };
 
-// of the skin, kept until its points, joints or weights change; null: no joint holds any
+// Owned by the envelope records, and cached until points, joints or weights change; null: no joint has points of the
+// skin
 vn_SkinGrips *vn_skinGrips(const __VN_Model *skin, const std::vector<vn_Bone> &bones, int nbPoints);
 
-// Where the bones bring a point, or with `carried` one that goes along with it as if it were tied to it
+// Moves `carried` in the way in which the bones move the point at `rest`. Pass `rest` twice to get the point itself
 VN_Vector vn_skinnedPoint(std::span<const vn_SkinGrip> grips, const std::vector<vn_BoneMotion> &motions,
                           const VN_Vector &rest, const VN_Vector &carried);
 
-// Gives the skin a working copy with the counts of its rest geometry; false: it has no points, or they aren't its own
+// Gives the skin a working copy with the size of its rest geometry. False: it has no points, or shares its geometry
 bool vn_skinMakeReady(__VN_Model *skin);

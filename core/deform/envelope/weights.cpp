@@ -1,4 +1,4 @@
-// Shares of joints in single points: edited, kept within 100 percent, and shown as the colours of the points.
+// Edits the weights of joints for single points, keeps their sum within 100 percent, and shows them as colours.
 
 #include <algorithm>
 
@@ -74,7 +74,8 @@ static float edited(float old, float weight, VN_WeightEdit edit)
     return weight > 0 ? std::min(weight, 100.0f) : 0.0f;
 }
 
-// The joint's new share of the point. The others make room for it.
+// Changes the weight of a joint for a point, and returns it. Reduces the weights of other joints if the sum is too
+// large.
 static float setShare(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint, int point,
                       const VN_Vector &world, float weight, VN_WeightEdit edit)
 {

@@ -8,7 +8,7 @@
 struct __VN_Model;
 struct envvert;
 
-// What the joints hold of a skin, with the colours of its points, as it was when this was made
+// A copy of the weights of a skin, with the colours of its points
 class vn_WeightsCopy
 {
   public:
@@ -16,16 +16,16 @@ class vn_WeightsCopy
     ~vn_WeightsCopy();
     vn_WeightsCopy(const vn_WeightsCopy &) = delete;
 
-    bool isOf(__VN_Model *skin) const; // all is as it was
+    bool isOf(__VN_Model *skin) const; // whether the skin still has these weights
 
-    // With what is there; joints that have gone are passed over. `movePoints` brings the points that belong to them, and
-    // may pose the skin
+    // Exchanges the copy with the present weights; ignores joints that no longer exist. movePoints: restores the points
+    // that belong to these weights, and may pose the skin
     void exchange(__VN_Model *skin, const std::function<void()> &movePoints = nullptr);
 
   private:
     struct Held {
         const __VN_Model *bone;
-        int serial; // another model may have got its address
+        int serial; // identifies the model, since another one may get the same address
         envvert *points;
     };
     std::vector<Held> held;

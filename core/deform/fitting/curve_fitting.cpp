@@ -1,4 +1,4 @@
-// Models that bend along a curve
+// Deformation of models along a curve
 
 #include <stdlib.h>
 
@@ -34,7 +34,7 @@ static float curveLength(const __VN_Model *curve)
     return 0;
 }
 
-// Frames of a spline don't know how many there are; somebody may have measured it with other steps since.
+// Drops the cached frames if the spline now has another number of samples, since the cache doesn't contain its size.
 static void dropStaleFrames(VN_SplFitting *fitting)
 {
     if (fitting->curve->type != VN_MODELTYPE_SPLINE)
@@ -49,7 +49,7 @@ static void dropStaleFrames(VN_SplFitting *fitting)
     }
 }
 
-// Makes the tables of the curve, which the points only read then. False: it has no length to lie along
+// Computes the tables of the curve in advance, since many threads read them later. False: the curve has no length
 static bool prepareCurve(VN_SplFitting *fitting)
 {
     if (!(curveLength(fitting->curve) >= 0.0001f))
@@ -65,7 +65,7 @@ static bool prepareCurve(VN_SplFitting *fitting)
 void VN_splineFit(VN_SplFitting *fitting, const __VN_Model *owner, VN_ModelType type, void *source,
                   void *target)
 {
-    // A curve that is bent along itself would change while its points are read.
+    // Refuses to deform a curve along itself, since it would change while it is read.
     const __VN_Model *curve = fitting ? fitting->curve : nullptr;
     if (!curve || !curve->definition || curve->definition == target || !prepareCurve(fitting))
         return;
@@ -86,7 +86,7 @@ void VN_splineFit(VN_SplFitting *fitting, const __VN_Model *owner, VN_ModelType 
     vn_carryToOwner(curve, owner, type, target);
 }
 
-// ---- A model is put on a curve
+// ---- Putting a model on a curve
 
 int vn_fittingPlace(VN_SplFitting *fitting, __VN_Model *model, int branch)
 {

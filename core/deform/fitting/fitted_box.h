@@ -5,11 +5,11 @@
 #include "core/model/placement.h"
 #include "core/system/matrix.h"
 
-// The box of a model that is to be put on a curve or a surface
+// The bounding box of a model that is put on a curve or a surface
 struct vn_FittedBox {
-    VN_Vector lower = {}, upper = {}; // of a model without points at its centre
+    VN_Vector lower = {}, upper = {}; // both 0 for a model without points
 
-    // A flat side gets some extent, since it will be divided by.
+    // Gives a flat side some extent, since callers divide by it.
     void widen(int axis, float least)
     {
         float *low = &lower.x + axis, *high = &upper.x + axis;
@@ -20,7 +20,7 @@ struct vn_FittedBox {
     }
 };
 
-// branch 1: with all models below it, in its own space
+// branch 1: includes all models below, in the space of the model
 inline vn_FittedBox vn_boxToFit(__VN_Model *model, int branch)
 {
     vn_FittedBox box;
@@ -31,7 +31,7 @@ inline vn_FittedBox vn_boxToFit(__VN_Model *model, int branch)
     return box;
 }
 
-// The points on a curve or surface, as its definition has them, into the space of the model that lies on it
+// Transforms points from the space of the curve or surface into that of the model that lies on it
 inline void vn_carryToOwner(const __VN_Model *carrier, const __VN_Model *owner, VN_ModelType type,
                             void *points)
 {
@@ -42,6 +42,6 @@ inline void vn_carryToOwner(const __VN_Model *carrier, const __VN_Model *owner, 
     VN_modelMultiplyDef(way, type, points);
 }
 
-// Where a model lies at first on the curve or surface of its deformation. 0: that has no extent, and nothing is changed
+// Set the initial place of a model on its curve or surface. 0: the curve or surface is empty, and nothing changes
 int vn_fittingPlace(VN_SplFitting *fitting, __VN_Model *model, int branch);
 int vn_pfittingPlace(VN_PtchFitting *fitting, __VN_Model *model, int branch);

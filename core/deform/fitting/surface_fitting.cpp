@@ -1,4 +1,4 @@
-// Models that lie over a surface
+// Deformation of models over a surface
 
 #include <algorithm>
 #include <cmath>
@@ -19,10 +19,10 @@ namespace
 {
 struct SurfacePoint {
     VN_Vector position, alongU, alongV;
-    VN_Vector normal; // dS/dv x dS/du, of unit length
+    VN_Vector normal; // dS/dv x dS/du, unit length
 };
 
-// A parameter of a NURBS surface: round a closed direction, and how far beyond an open one
+// A parameter of a NURBS surface, wrapped in a closed direction. beyond: distance past the end of an open direction
 struct Place {
     double u, beyond;
 };
@@ -51,7 +51,7 @@ static SurfacePoint pointOn(const VN_NurbsSrf *surface, const VN_Vector &at)
     return {toFloat(position), toFloat(alongU), toFloat(alongV), toFloat(-normal)};
 }
 
-// 0 at a pole, where one of the tangents is only rounding
+// Returns 0 at a pole, where one of the tangents is only a rounding error
 static VN_Vector unitNormal(const SurfacePoint &point)
 {
     const VN_Dvector alongU = toDouble(point.alongU), alongV = toDouble(point.alongV);
@@ -73,7 +73,7 @@ static SurfacePoint pointOn(VN_Patch *surface, const VN_Vector &at)
     VN_patchValueAndTangent(surface, at.x, at.z, &point.position, &point.alongU, &point.alongV);
     point.normal = unitNormal(point);
     if (point.normal.x == 0 && point.normal.y == 0 && point.normal.z == 0) {
-        // That of a place beside it, further inside
+        // Uses the normal of a point slightly further inside
         SurfacePoint beside = {};
         const float u = at.x + 0.01f * (middle(surface->uType, surface->uNbPoints, surface->uClosed) - at.x);
         const float v = at.z + 0.01f * (middle(surface->vType, surface->vNbPoints, surface->vClosed) - at.z);
@@ -83,7 +83,7 @@ static SurfacePoint pointOn(VN_Patch *surface, const VN_Vector &at)
     return point;
 }
 
-// False: there is no surface to lie on.
+// False: the surface is empty.
 static bool hasSurface(const __VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
@@ -99,7 +99,7 @@ static bool hasSurface(const __VN_Model *model)
 void VN_patchFit(VN_PtchFitting *fitting, const __VN_Model *owner, VN_ModelType type, void *source,
                  void *target)
 {
-    // A surface that lies over itself would change while its points are read.
+    // Refuses to deform a surface over itself, since it would change while it is read.
     const __VN_Model *surface = fitting ? fitting->surface : nullptr;
     if (!surface || !surface->definition || surface->definition == target || !hasSurface(surface))
         return;
@@ -112,7 +112,7 @@ void VN_patchFit(VN_PtchFitting *fitting, const __VN_Model *owner, VN_ModelType 
                                     ? pointOn(static_cast<VN_Patch *>(surface->definition), placed)
                                     : pointOn(static_cast<VN_NurbsSrf *>(surface->definition), placed);
 
-        // The surface's own measure belongs to it: a parameter may be many units long.
+        // The tangents keep their length, since a step of a parameter can be many units long.
         for (int axis = 0; steps && axis < 3; ++axis)
             steps[axis] =
                 matrix[axis][0] * on.alongU + matrix[axis][1] * on.normal + matrix[axis][2] * on.alongV;
@@ -122,9 +122,9 @@ void VN_patchFit(VN_PtchFitting *fitting, const __VN_Model *owner, VN_ModelType 
     vn_carryToOwner(surface, owner, type, target);
 }
 
-// ---- A model is put on a surface
+// ---- Putting a model on a surface
 
-// Where the parameters of a surface begin, and how far they go
+// The start and length of a parameter's range
 struct ParameterRange {
     float start, length;
 };

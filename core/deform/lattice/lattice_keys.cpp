@@ -1,5 +1,5 @@
-// Keys of a lattice: forms of the same grid, blended frame by frame. Key k, from 0, is entry k + 1 of the model's list
-// and the value k of its f-curve.
+// Keys of a lattice: other forms of the same grid, which are blended in each frame. Key k, from 0, is entry k + 1 of
+// the model's list, and has the value k on its f-curve.
 
 #include <algorithm>
 #include <cmath>
@@ -56,7 +56,7 @@ static int askWhatToDo(int key)
                              "with new lattice or add anyway?", "Replace", "Add", "Cancel");
 }
 
-// The number that a new key gets between those there are
+// The number that a new key gets among the existing ones
 static int numberAt(fcurve *fcv, int nbKeys, float time)
 {
     if (fcv->nbKeys == 0 || time < fcv->keys[0].time)
@@ -70,7 +70,7 @@ static fcurve *curveOfKeys(__VN_Model *model, int branch)
     return elem ? VN_fcurveCheckAdd1(elem, curveRelation(branch)) : nullptr;
 }
 
-// -1: no memory
+// -1: out of memory
 static int insertKey(__VN_Model *model, int branch, fcurve *fcv, float time)
 {
     VN_Lattice *copy = VN_latticeCopy(latticesOf(model, branch)[0]);

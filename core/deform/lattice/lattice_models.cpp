@@ -1,4 +1,4 @@
-// The lattices of models: which one deforms, how they come and go
+// The lattices of models: finding the active one, adding and removing them
 
 #include <algorithm>
 #include <stdlib.h>
@@ -29,7 +29,7 @@ static LatticeList listOf(__VN_Model *model, int branch)
     return {model->nodeLat, model->nbNodeLat};
 }
 
-// ---- The one that works
+// ---- The working lattice
 
 static VN_Lattice *activeLattice(__VN_Model *model, int branch)
 {
@@ -75,7 +75,7 @@ int VN_isLatticeDeformed(__VN_Model *model)
     return 0;
 }
 
-// The element of a list stands for its first entry. What is evaluated is listed by these records.
+// The element's data must be the first entry of the list, since the evaluation finds lattices through it.
 static void setWorkingLattice(__VN_Model *model, int branch, void *lattice)
 {
     if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr)) {
@@ -84,7 +84,7 @@ static void setWorkingLattice(__VN_Model *model, int branch, void *lattice)
     }
 }
 
-// ---- A new one
+// ---- Adding a lattice
 
 VN_Lattice *vn_latticeAround(__VN_Model *model, int branch, const int cells[3], const VN_LatInterp interp[3])
 {
@@ -99,7 +99,7 @@ VN_Lattice *vn_latticeAround(__VN_Model *model, int branch, const int cells[3], 
     if (points > mostPoints)
         return nullptr;
 
-    VN_Vector lower = {}, upper = {}; // joints have no points
+    VN_Vector lower = {}, upper = {}; // stay 0 for joints, which have no points
     if (branch)
         VN_modelHierarchyBounding(model, &lower, &upper);
     else
@@ -172,7 +172,7 @@ int VN_modelRemoveLattice(__VN_Model *model, int branch, int updateDependents)
     return 1;
 }
 
-// ---- Exchange and copies
+// ---- Exchanging and copying
 
 int VN_modelSwapLattice(__VN_Model *model, int branch, int count, void **lattices)
 {

@@ -1,4 +1,4 @@
-// What a lattice does to the points of a geometry
+// Deforms the points of a geometry by a lattice
 
 #include <algorithm>
 #include <cmath>
@@ -8,7 +8,7 @@
 #include "core/deform/warp.h"
 #include "core/system/vector_operators.h"
 
-// Beyond the grid its control points go on in straight lines, each direction by itself.
+// Returns a control point. Beyond the grid, points are extrapolated linearly along each axis.
 static VN_Vector controlPoint(const VN_Lattice &lattice, int i, int j, int k)
 {
     const int64_t strides[] = {int64_t(lattice.ny) * lattice.nz, lattice.nz, 1};
@@ -32,7 +32,7 @@ static VN_Vector controlPoint(const VN_Lattice &lattice, int i, int j, int k)
 namespace
 {
 
-// x, y and z go through the same steps at once. The fourth lies idle
+// A vector of four floats, so that x, y and z are computed at once. The fourth isn't used
 using Place = float __attribute__((vector_size(16)));
 
 Place placeOf(const VN_Vector &v)
@@ -45,7 +45,7 @@ VN_Vector vectorOf(const Place &place)
     return {place[0], place[1], place[2]};
 }
 
-// Along one axis: the control points that act on a place, what they weigh there, and the derivative of that
+// For one axis: the control points that influence a place, their weights, and the derivatives of the weights
 struct Reach {
     int first, count;
     float weights[4], slopes[4];
@@ -57,14 +57,14 @@ struct AxisGrid {
 
     Reach at(float coordinate) const
     {
-        constexpr float FAR = 1e8f; // cells from the grid; a coordinate that is no number ends there too
+        constexpr float FAR = 1e8f; // limit in cells, which keeps the index valid; NaN is treated as -FAR
         const float place = (coordinate - lower) / cell;
         const int index = place > -FAR ? int(std::floor(std::min(place, FAR))) : -int(FAR);
         const float t = place - float(index);
         if (!smooth)
             return {index, 2, {1 - t, t}, {-1, 1}};
 
-        // Uniform cubic b-spline
+        // Uniform cubic B-spline
         const float t2 = t * t, t3 = t2 * t;
         return {index - 1,
                 4,
@@ -74,7 +74,7 @@ struct AxisGrid {
     }
 };
 
-// The control points with those next to the grid, which places in the outer cells ask for. Made once for a geometry
+// The control points, extended beyond the grid for places in the outer cells. Built once for each geometry
 class Cage
 {
   public:
@@ -107,7 +107,7 @@ class Cage
     }
 
   private:
-    static constexpr int AFTER = 2; // more points behind the grid; before it there is one
+    static constexpr int AFTER = 2; // additional points after the grid; there is one before it
 
     bool holds(const Reach &reach, int axis) const
     {
@@ -160,7 +160,7 @@ class Cage
 
 void VN_latticeTransform(VN_Lattice *lattice, VN_ModelType type, void *source, void *target)
 {
-    // Files may hold a grid without cells: nothing can be said about any point then.
+    // Damaged files can contain a grid without cells, which can't deform anything.
     if (!lattice || !lattice->points || lattice->nx < 2 || lattice->ny < 2 || lattice->nz < 2)
         return;
     for (const float cell : {lattice->cell.x, lattice->cell.y, lattice->cell.z})

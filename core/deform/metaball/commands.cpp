@@ -1,4 +1,4 @@
-// The user's systems and balls: which system is meant, and new ones.
+// Commands that create systems and balls, and find the selected system.
 
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
@@ -18,7 +18,7 @@ static VN_MetaSystem *systemAbove(const __VN_Model *model)
     return model ? static_cast<VN_MetaSystem *>(model->definition) : nullptr;
 }
 
-// Counts the systems that it is given; the nodes of a system follow each other.
+// Counts different systems. Nodes of the same system must be added one after the other.
 struct Systems {
     int count = 0;
     VN_MetaSystem *last = nullptr;
@@ -119,7 +119,7 @@ void VN_addMetaball()
     if (!list)
         return;
 
-    // While it is still selected: the ball is alone then
+    // Finds the system before the selection is cleared, since the ball is selected alone afterwards
     VN_MetaSystem *system = VN_getActiveMetaSystem(1);
     vn_unselectAll();
     __VN_Model *model = vn_newMetaballModel();

@@ -4,15 +4,15 @@
 #include <cmath>
 #include <unordered_map>
 
-// Along one axis, at a distance from the centre. Whatever the exponent, it is ratio^2 at the ratio: there all shapes have
-// their surface.
+// The contribution of one axis to vn_metaDistance. For any exponent it is ratio^2 at a distance of `ratio`, so the
+// surfaces of all shapes cross the axis there.
 static double alongAxis(double distance, double ratio, double exponent)
 {
     const int whole = int(std::clamp(exponent, -1.0, 7.0));
     const double part = whole >= 1 && whole <= 6 ? exponent - whole : 0.0;
     const double linear = distance * ratio;
 
-    if (whole == 0) { // from the fourth root over the square root to linear
+    if (whole == 0) { // blends from the fourth root through the square root to a linear function
         const double root = std::sqrt(linear) * ratio, fourthRoot = std::sqrt(root) * ratio;
         if (exponent < 0.25)
             return fourthRoot;
@@ -34,7 +34,7 @@ double vn_metaDistance(const vn_MetaPrimitive &primitive, const double local[3])
     if (primitive.isRound)
         return local[0] * local[0] + local[1] * local[1] + local[2] * local[2];
 
-    // Weights up to 1 have the ratio 0. Their shape goes on shrinking towards it.
+    // Weights up to 1 have the ratio 0, for which the formulas don't work.
     const double ratio = std::max(primitive.ratio, 0.001);
     double sum = 0.0;
     for (int axis = 0; axis < 3; ++axis) {
@@ -83,7 +83,7 @@ vn_NearField::vn_NearField(const std::vector<const vn_MetaPrimitive *> &near)
     for (const vn_MetaPrimitive *primitive : primitives)
         bits[primitive->group] = 0;
 
-    // Beyond 64 linked groups at one place, the others blend.
+    // If more than 64 linked groups meet at one place, the rest of them blend.
     int nbLinked = 0;
     for (const auto &[a, b] : vn_metaEngine().links) {
         const auto first = bits.find(a), second = bits.find(b);
@@ -102,8 +102,8 @@ vn_NearField::vn_NearField(const std::vector<const vn_MetaPrimitive *> &near)
         groups.push_back(bits[primitive->group]);
 }
 
-// All largest sets of the groups that are present, such that none has two linked groups (maximal independent sets). Of 100
-// and more, each group is left to itself.
+// All maximal sets of the present groups without linked pairs (maximal independent sets). If there are 100 or more,
+// each group forms a set of its own instead.
 const std::vector<vn_NearField::Groups> &vn_NearField::blendingSets(Groups present)
 {
     for (const auto &[groupsThere, sets] : known)
@@ -132,7 +132,7 @@ const std::vector<vn_NearField::Groups> &vn_NearField::blendingSets(Groups prese
     return known.emplace_back(present, std::move(sets)).second;
 }
 
-// --- the sum
+// --- sum of the fields
 
 double vn_NearField::add(const double point[3])
 {
@@ -193,7 +193,7 @@ void vn_NearField::densities(const double points[3][ROW], double density[ROW])
             continue;
         }
 
-        // The same sums as in fieldOf, without branches: the compiler takes several points at once.
+        // The same formula as in fieldOf, but without branches, so that the compiler can vectorise it.
         const vn_MetaPrimitive ball = *primitive;
         for (int i = 0; i < ROW; ++i) {
             const double x = points[0][i] - ball.transform[3][0], y = points[1][i] - ball.transform[3][1],

@@ -39,7 +39,7 @@ void vn_MetaGrouping::storeIn(VN_MetaSystem *system) const
     while (system->unblends)
         vn_metaUnblendRemove(system, system->unblends);
 
-    // New groups and members come to the heads of their lists: from the last to the first they keep their order.
+    // New groups and members are added at the start of their lists, so going backwards keeps their order.
     std::vector<metaGroup *> records(groups.size());
     for (size_t i = groups.size(); i-- > 0;)
         if (VN_metaSystemAddGroup(system, groups[i].c_str(), &records[i]) < 0)
@@ -109,7 +109,7 @@ bool vn_MetaGrouping::add(const std::string &name)
     return true;
 }
 
-// Files know groups by their names.
+// Refuses names that another group has, since files identify groups by name.
 bool vn_MetaGrouping::rename(const std::string &name)
 {
     const auto same = std::ranges::find(groups, name);

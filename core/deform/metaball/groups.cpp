@@ -14,7 +14,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// The chains of groups, members and pairs are all linked both ways.
+// Removes an item from a doubly linked list. Groups, members and pairs are in such lists.
 template <class Item>
 static void unlink(Item *&head, Item *item)
 {
@@ -169,8 +169,8 @@ void VN_metaSystemValidateGroups(VN_MetaSystem *system)
             member->valid = std::binary_search(balls.begin(), balls.end(), member->ball);
 }
 
-// Drops what names no ball or group of the system and makes balls and groups name each other. Answers
-// whether anything had to be mended.
+// Removes members and pairs whose ball or group isn't in the system, and makes balls and groups refer to each other.
+// Returns whether anything had to be repaired.
 static bool repairGroups(VN_MetaSystem *system)
 {
     bool mended = false;
@@ -183,7 +183,7 @@ static bool repairGroups(VN_MetaSystem *system)
         groups.insert(group);
         for (metaMember *member = group->members; member;) {
             const auto found = groupOf.find(member->ball);
-            // A ball belongs to one group: the first that lists it.
+            // A ball belongs to one group only: the first that lists it.
             if (found == groupOf.end() || found->second) {
                 member = vn_metaMemberRemove(group, member);
                 mended = true;
@@ -231,7 +231,7 @@ void VN_metaSystemResolveGroupName(VN_MetaSystem *system)
     std::unordered_map<std::string, VN_Metaball *> byName;
     for (VN_Metaball *ball : vn_metaBallsOf(system))
         if (ball->owner && ball->owner->name)
-            byName.emplace(ball->owner->name, ball); // the first of a name
+            byName.emplace(ball->owner->name, ball); // the first ball with this name
 
     GroupsByName groups;
     for (metaGroup *group = system->groups; group; group = group->next) {
@@ -263,7 +263,7 @@ static VN_MetaSystem *systemOf(const __VN_Model *model)
                : nullptr;
 }
 
-// The target is a copy of the source's hierarchy. Its balls may have new names, but they come in the same order.
+// The copied balls may have new names, but are in the same order.
 void VN_metaGroupCopy(__VN_Model *target, __VN_Model *source)
 {
     VN_MetaSystem *from = systemOf(source), *to = systemOf(target);
@@ -275,7 +275,7 @@ void VN_metaGroupCopy(__VN_Model *target, __VN_Model *source)
     for (size_t i = 0; i < std::min(originals.size(), copies.size()); ++i)
         copyOf[originals[i]] = copies[i];
 
-    // Lists grow at their heads: from the last to the first they keep their order.
+    // New entries are added at the start of lists, so going backwards keeps their order.
     std::unordered_map<const metaGroup *, metaGroup *> groups;
     metaGroup *group = from->groups;
     while (group->next)

@@ -1,5 +1,5 @@
-// Imports balls from ".med" files: ten lines of header, then eight for each ball. The third to the sixth are its
-// translation, scaling, rotation in degrees and weight, as in "scale = 1 2 1"; the others say nothing here.
+// Imports balls from ".med" files: ten header lines, then eight lines for each ball. The third to the sixth line are
+// its translation, scaling, rotation in degrees and weight, as in "scale = 1 2 1"; the others aren't used.
 
 #include <math.h>
 #include <stdio.h>
@@ -28,7 +28,7 @@ struct BallLines {
     float weight = 2;
 };
 
-// The numbers behind a word and one more character. What isn't there stays as it is.
+// Reads the numbers after a word and one more character. Missing numbers keep their values.
 static void readNumbers(const std::string &line, float *values, int count)
 {
     size_t at = line.find_first_not_of(" \t");
@@ -87,7 +87,7 @@ void VN_readRuzaVaze(const char *path)
     if (balls.empty())
         return vn_printMessage(VN_SEVERITY_ERROR, "No metaballs in %s.med", path);
 
-    // The ball that comes last in the file is the first below the system.
+    // The last ball in the file becomes the first child of the system.
     __VN_Model *system = vn_newMetaSystemModel();
     for (auto lines = balls.rbegin(); system && lines != balls.rend(); ++lines) {
         __VN_Model *model = vn_newMetaballModel();

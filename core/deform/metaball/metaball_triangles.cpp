@@ -6,8 +6,8 @@
 #include "core/geometry/render_arrays.h"
 #include "core/geometry/render_triangle.h"
 
-// The surface of a metaball system turns the other way round than render triangles and meshes do: corner k of a
-// triangle is the surface's corner 2 - k.
+// Triangles of a metaball surface have the opposite direction to render triangles and meshes, so corner k becomes
+// corner 2 - k.
 
 static VN_Vector vectorOf(const double v[3])
 {
@@ -67,7 +67,7 @@ VN_Mesh *vn_metaMesh(VN_MetaSystem *system, int fine)
             polygon.nodes[k].normal = vectorOf(system->vertices[corners[2 - k]].normal);
     }
 
-    // The surface's own normals stay.
+    // 0: keeps the normals of the surface.
     VN_meshUpdateNodes(mesh, 0);
     return mesh;
 }

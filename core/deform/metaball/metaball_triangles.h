@@ -6,14 +6,14 @@ struct VN_RVertex;
 struct __VN_Material;
 struct tn;
 
-// As those of core/geometry/triangles.h, of the surface of metaballs
+// Make triangles from the surface of a metaball system, like the functions of core/geometry/triangles.h
 
 void VN_metaTriangles(VN_MetaSystem *system, __VN_Material **mat, int elem, int *nbVrt, VN_RVertex **vrt,
                       int *nbTri, tn **tri, int fine);
 
-// mat: one for all, or null
+// mat: the material of all triangles, or null
 void VN_convertMeta2Triangles(VN_MetaSystem *system, __VN_Material *mat, int elem, int *nbVrt,
                               VN_RVertex **vrt, int *nbTri, tn **tri, int fine);
 
-VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system);          // new
-VN_Mesh *vn_metaMesh(VN_MetaSystem *system, int fine); // the same; 1: in the cells of renders
+VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system);          // a new mesh
+VN_Mesh *vn_metaMesh(VN_MetaSystem *system, int fine); // the same; fine 1: with the cell size of renders

@@ -1,4 +1,4 @@
-// The points by which views and boxes know metaballs: the vertices of a system's surface, the outlines of a ball.
+// The points of metaballs for drawing and bounding boxes: vertices of a system's surface, outlines of a ball.
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
-// The surface of the engine's field, by marching cubes. An octree finds the blocks of cubes that the surface may pass
-// through: from the distance of each primitive follow bounds for the density in a block, and where they leave no doubt,
-// nobody looks closer. So time goes by the size of the surface.
+// Builds the surface of the engine's field by marching cubes. An octree finds the blocks of cubes that may contain the
+// surface: the distances of the primitives limit the density in a block, and blocks that are clearly inside or outside
+// are skipped. So the time depends on the size of the surface.
 
 #include <algorithm>
 #include <atomic>
@@ -15,7 +15,7 @@
 #include "core/system/long_work.h"
 #include "core/system/parallel.h"
 
-// --- cubes. Corner x + 2 y + 4 z; an edge goes between two corners.
+// --- cubes. Corner (x, y, z) has the number x + 2 y + 4 z; an edge connects two corners.
 
 constexpr int edgeCorners[12][2] = {{0, 1}, {1, 3}, {3, 2}, {2, 0}, {0, 4}, {1, 5},
                                     {3, 7}, {2, 6}, {4, 5}, {5, 7}, {7, 6}, {6, 4}};
@@ -23,7 +23,7 @@ constexpr int edgeCorners[12][2] = {{0, 1}, {1, 3}, {3, 2}, {2, 0}, {0, 4}, {1, 
 constexpr int faces[6][4] = {{0, 1, 3, 2}, {1, 0, 4, 5}, {0, 2, 6, 4},
                              {1, 5, 7, 3}, {2, 3, 7, 6}, {4, 6, 7, 5}};
 
-// Polygons have up to seven corners; each is cut into triangles in the same way everywhere.
+// Divides polygons of up to seven corners into triangles, always in the same way.
 constexpr int fans[8][5][3] = {{},
                                {},
                                {},
@@ -33,7 +33,7 @@ constexpr int fans[8][5][3] = {{},
                                {{0, 1, 5}, {1, 2, 5}, {2, 4, 5}, {2, 3, 4}},
                                {{0, 1, 6}, {1, 5, 6}, {1, 2, 5}, {2, 4, 5}, {2, 3, 4}}};
 
-// The triangles of a cube, as numbers of edges, by which of its corners are outside
+// The triangles of a cube as numbers of edges. Depends on which corners are outside
 struct CubeCase {
     int nbTriangles = 0;
     uint8_t edges[10][3];
@@ -57,8 +57,8 @@ static int edgeBetween(int a, int b)
                edgeCorners);
 }
 
-// Goes round the polygons of the surface, from face to face of the cube. Where the corners of a face alternate, those
-// inside are cut off one by one, seen from either cube: no gap opens.
+// Follows the polygons of the surface from face to face of the cube. If the corners of a face alternate between inside
+// and outside, each inside corner is cut off separately. Neighbouring cubes do the same, so there are no gaps.
 static CubeCase traceCube(int outside)
 {
     CubeCase cube;
@@ -109,21 +109,21 @@ static const CubeCase &cubeCase(int outside)
 
 // --- blocks of cubes
 
-constexpr int SIDE = 4, ROW = SIDE + 1; // of the smallest blocks: cubes, corners
+constexpr int SIDE = 4, ROW = SIDE + 1; // cubes and corners along an edge of the smallest blocks
 
-// About a million triangles, as many as a large picture has pixels. Each costs the renderer some hundred bytes.
+// Limits the surface to about a million triangles, since each needs some hundred bytes in the renderer.
 constexpr int MOST_BLOCKS = 50000;
 
 struct Block {
-    int32_t at[3];                              // its first cube
-    std::vector<const vn_MetaPrimitive *> near; // whose fields reach it, or the cubes next to it
+    int32_t at[3];                              // position of its first cube
+    std::vector<const vn_MetaPrimitive *> near; // primitives whose fields reach it or the cubes next to it
 };
 
 struct Range {
     double low, high;
 };
 
-// of a primitive's field in a box
+// The range of a primitive's field within a box
 static Range fieldRange(const vn_MetaPrimitive &primitive, const double centre[3], const double half[3])
 {
     double nearest[3], farthest[3];
@@ -148,13 +148,13 @@ static Range fieldRange(const vn_MetaPrimitive &primitive, const double centre[3
     return {std::min(a, b), std::max(a, b)};
 }
 
-// A vertex on an edge of a cube is made by the block in which the edge begins.
+// The part of the surface in one block. A vertex on an edge of a cube belongs to the block in which the edge begins.
 namespace
 {
 struct Piece {
     int32_t at[3];
-    uint8_t outside[SIDE][SIDE][SIDE]; // the case of each cube
-    int16_t onEdge[3][ROW][ROW][ROW];  // vertex of the edge from a corner along an axis, -1 none
+    uint8_t outside[SIDE][SIDE][SIDE]; // which corners of each cube are outside, as bits
+    int16_t onEdge[3][ROW][ROW][ROW];  // vertex on the edge that starts at a corner along an axis, -1: none
     std::vector<vcVtxDataStruct> vertices;
     int32_t firstVertex, firstTriangle;
 };
@@ -189,7 +189,8 @@ bool Polygonizer::mayHoldSurface(Block &block, int size, const Block &parent) co
         half[axis] = grid.cell * 0.5 * size;
     }
 
-    // Where groups don't blend, only the strongest primitive is certain, and with negative ones about not even that.
+    // If some groups don't blend, only the strongest primitive is sure to count, and with negative primitives not even
+    // that.
     const bool linked = !vn_metaEngine().links.empty();
     double low = 0.0, high = 0.0, strongest = 0.0;
     bool negative = false;
@@ -216,7 +217,7 @@ bool Polygonizer::mayHoldSurface(Block &block, int size, const Block &parent) co
            vn_metaNowhere + low < vn_metaSurface + rounding;
 }
 
-// `size` is that of the eight parts.
+// Divides a block into eight; `size` is that of the parts.
 std::vector<Block> Polygonizer::split(const Block &parent, int size) const
 {
     std::vector<Block> parts;
@@ -250,7 +251,7 @@ std::vector<std::unique_ptr<Piece>> Polygonizer::makePieces()
             std::isfinite(primitive.exponents[0] + primitive.exponents[1] + primitive.exponents[2]))
             blocks[0].near.push_back(&primitive);
 
-    // Enough blocks for all cores
+    // Divides the volume until there are enough blocks for all cores
     int size = cubes;
     for (; size > SIDE && blocks.size() < 200; size /= 2) {
         std::vector<Block> parts;
@@ -262,7 +263,8 @@ std::vector<std::unique_ptr<Piece>> Polygonizer::makePieces()
             return {};
     }
 
-    // A surface through a block of twice the size has four times the pieces. What is far beyond the limit isn't tried.
+    // A surface through a block of twice the size has four times as many small blocks. Gives up early if the limit is
+    // far away.
     const double across = double(size) / SIDE;
     if (blocks.size() * across * across > 8.0 * MOST_BLOCKS)
         throw std::bad_alloc();
@@ -280,8 +282,8 @@ std::vector<std::unique_ptr<Piece>> Polygonizer::makePieces()
     return pieces;
 }
 
-// Between the ends of an edge, one outside and one inside. Estimates and halves take turns: where a field ends abruptly,
-// estimates alone get nowhere.
+// Finds the vertex on an edge with one end outside and one inside. Alternates between interpolation and bisection,
+// since interpolation alone converges badly where a field ends abruptly.
 vcVtxDataStruct Polygonizer::findVertex(vn_NearField &field, double ends[2][3], double density[2]) const
 {
     vcVtxDataStruct vertex = {};
@@ -363,7 +365,7 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
     return piece;
 }
 
-// --- the pieces together
+// --- joining the pieces
 
 class Joined
 {
@@ -413,7 +415,7 @@ void Joined::eachPiece(Work work) const
 int32_t Joined::vertexOn(const Piece &piece, const int cube[3], int edge) const
 {
     const int a = edgeCorners[edge][0], b = edgeCorners[edge][1];
-    const int axis = (a ^ b) >> 1; // 1, 2 or 4
+    const int axis = (a ^ b) >> 1; // 0, 1 or 2
     int at[3], neighbour[3];
     bool own = true;
     for (int k = 0; k < 3; ++k) {
@@ -460,7 +462,7 @@ void Joined::makeTriangles(const vcVtxDataStruct *vertices, vcPolyDataStruct *po
                 int32_t *own = corners + 3 * size_t(triangle);
                 for (int k = 0; k < 3; ++k)
                     own[k] = vertexOn(piece, cube, shape.edges[t][k]);
-                // Weights beyond all measure leave bounds and densities at odds.
+                // A vertex can be missing if weights are extremely large, since the estimated limits are wrong then.
                 if (std::min({own[0], own[1], own[2]}) < 0)
                     std::fill_n(own, 3, 0);
                 vcPolyDataStruct &polygon = polygons[triangle];

@@ -1,4 +1,4 @@
-// The primitives of the engine, their groups and the links between groups that don't blend.
+// The primitives of the engine, their groups, and the links between groups that don't blend.
 
 #include <algorithm>
 #include <cmath>
@@ -50,7 +50,7 @@ static void place(vn_MetaPrimitive &primitive, const double transform[4][4])
 {
     std::copy_n(&transform[0][0], 16, &primitive.transform[0][0]);
 
-    constexpr double margin = 1.1; // beyond the field, whose border rounding may move
+    constexpr double margin = 1.1; // makes the box a little larger than the field, to allow for rounding
     bool finite = true;
     double upper[4][4] = {}, inverse[4][4] = {};
     upper[3][3] = 1.0;
@@ -68,7 +68,7 @@ static void place(vn_MetaPrimitive &primitive, const double transform[4][4])
         std::copy_n(inverse[row], 3, primitive.inverse[row]);
 }
 
-// The lowest free slot of a table with so many in use
+// The lowest free slot of a table; nbUsed: number of slots in use
 template <class Slot, class IsFree>
 static int freeSlot(std::vector<Slot> &slots, int nbUsed, IsFree isFree)
 {

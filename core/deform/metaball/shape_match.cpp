@@ -41,7 +41,7 @@ static std::vector<vn_ShapeBall> ballsOf(const VN_MetaSystem *system)
         balls.push_back({ball->owner, place});
     }
 
-    constexpr float ROOM = 0.001f; // a box may be flat
+    constexpr float ROOM = 0.001f; // smallest size of the box, since it may be flat
     for (vn_ShapeBall &ball : balls) {
         const VN_Vector from = ball.place - vn_lowOf(box), size = vn_highOf(box) - vn_lowOf(box);
         ball.place = {from.x / (size.x + ROOM), from.y / (size.y + ROOM), from.z / (size.z + ROOM)};
@@ -71,7 +71,7 @@ void vn_metaShapeUnpair(vn_ShapeMatch &match, int ball)
     match.balls[ball].partner = -1;
 }
 
-// The one without a partner whose key is the least; those that are no balls come last
+// The ball without a partner that has the smallest key; entries without a model come last
 template <class Key>
 static int firstFree(const std::vector<vn_ShapeBall> &balls, Key key)
 {
@@ -89,7 +89,7 @@ static int firstFree(const std::vector<vn_ShapeBall> &balls, Key key)
     return first;
 }
 
-// From one corner of the box to the other: who is near it there gets who is near it here.
+// Starts at one corner of the box, and pairs each ball with the target nearest to the same position.
 void vn_metaShapeMatchAuto(vn_ShapeMatch &match, bool random)
 {
     for (;;) {
@@ -155,7 +155,7 @@ static void shape(VN_Metaball *ball, const VN_Metaball *as, double weight)
     std::copy_n(as->exponents, 3, ball->exponents);
 }
 
-// The frames of the keys before and behind the current one, as the system's first ball has them
+// The frames of the keys after and before the current frame, taken from the system's first ball
 static std::vector<int> neighbourKeys(const vn_ShapeMatch &match)
 {
     __VN_Elem *elem = VN_edGetElemFromModel(match.balls[0].model, nullptr);
@@ -169,7 +169,7 @@ static std::vector<int> neighbourKeys(const vn_ShapeMatch &match)
     return frames;
 }
 
-// It grows out of nothing, beside a ball that is there.
+// Adds a ball at the place of an existing one, with size 0 in the neighbouring keys, so that it grows from there.
 static __VN_Model *addBall(VN_MetaSystem *system, const __VN_Model *beside, const std::vector<int> &keys)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -197,7 +197,7 @@ void vn_metaShapeMatchApply(vn_ShapeMatch &match)
     if (match.balls.empty() || !match.balls[0].model || !match.targets[0].model)
         return;
 
-    const std::vector<vn_ShapeBall> before = match.balls; // new ones come beside these alone
+    const std::vector<vn_ShapeBall> before = match.balls; // new balls are placed beside these only
     const std::vector<int> keys = neighbourKeys(match);
     for (const vn_ShapeBall &ball : before)
         if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), ball.model, VN_GRAF_MODEL)) {

@@ -8,12 +8,12 @@
 struct VN_MetaSystem;
 struct __VN_Model;
 
-// A system takes the shape of another one, ball by ball. Both lists are as long as the longer one: its last balls have
-// partners that are none, which appear or disappear.
+// Gives a system the shape of another one, ball by ball. Both lists have the length of the longer one. Entries without
+// a model fill the shorter list: their partners appear or disappear.
 struct vn_ShapeBall {
-    __VN_Model *model; // null: there is none
-    VN_Vector place;   // in the box round the balls of its system, from 0 to 1
-    int partner = -1;  // in the other list; -1 none yet
+    __VN_Model *model; // null: fills the list
+    VN_Vector place;   // position in the bounding box of its system's balls, from 0 to 1
+    int partner = -1;  // index in the other list; -1: none yet
 };
 
 struct vn_ShapeMatch {
@@ -21,11 +21,11 @@ struct vn_ShapeMatch {
     std::vector<vn_ShapeBall> balls, targets;
 };
 
-vn_ShapeMatch vn_metaShapeMatchCreate(VN_MetaSystem *system, VN_MetaSystem *target); // without pairs
+vn_ShapeMatch vn_metaShapeMatchCreate(VN_MetaSystem *system, VN_MetaSystem *target); // without partners
 void vn_metaShapePair(vn_ShapeMatch &match, int ball, int target);
 void vn_metaShapeUnpair(vn_ShapeMatch &match, int ball);
-void vn_metaShapeMatchAuto(vn_ShapeMatch &match, bool random); // who has no partner gets one, by their places
-void vn_metaShapeMatchApply(vn_ShapeMatch &match);             // all are paired
+void vn_metaShapeMatchAuto(vn_ShapeMatch &match, bool random); // pairs the remaining balls, by position or at random
+void vn_metaShapeMatchApply(vn_ShapeMatch &match);             // all balls must have partners
 
 std::string vn_metaShapeLabel(const __VN_Model *model, size_t width);
 std::string vn_metaShapePairLabel(const vn_ShapeMatch &match, int ball);

@@ -1,4 +1,4 @@
-// The surface of a system: made by the engine from the system's balls when somebody asks for it, kept until one of them
+// The surface of a system. The engine computes it on request from the system's balls, and it is kept until one of them
 // changes.
 
 #include <algorithm>
@@ -34,7 +34,7 @@ void vn_metaSystemDropSurface(VN_MetaSystem *system)
     system->hasNormals = 0;
 }
 
-// --- what the engine is given
+// --- filling the engine
 
 static bool isHidden(__VN_Model *model)
 {
@@ -62,7 +62,7 @@ static void addBall(VN_Metaball *ball, const float toSystem[4][4])
     VCInfoPrim(ball->primitive, &type, &ball->engineGroup);
 }
 
-// A group is that of its first ball that is there; hidden ones have no part in it.
+// Each group uses the engine's group of its first visible ball. Hidden balls are left out.
 static void addGroups(VN_MetaSystem *system)
 {
     for (metaGroup *group = system->groups; group; group = group->next) {
@@ -83,13 +83,13 @@ static void addGroups(VN_MetaSystem *system)
             VCUnBlendGroups(pair->a->engineGroup, pair->b->engineGroup);
 }
 
-// --- where it looks
+// --- searched volume
 
 struct Box {
     double min[3] = {INFINITY, INFINITY, INFINITY}, max[3] = {-INFINITY, -INFINITY, -INFINITY};
 };
 
-// of all that can lie inside the surface
+// The box that contains the whole surface
 static Box boxOf(const std::vector<VN_Metaball *> &balls)
 {
     Box all;
@@ -106,7 +106,8 @@ static Box boxOf(const std::vector<VN_Metaball *> &balls)
     return all;
 }
 
-// Corners lie on multiples of the step: while balls move, those that stay keep their triangles. False: too many cubes
+// Places the corners of the grid at multiples of the step, so that triangles of unmoved balls don't change while others
+// move. False: too many cubes
 static bool fitGrid(const Box &box, double step, vcGrid *grid)
 {
     double most = 0.0;
@@ -148,7 +149,7 @@ void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine)
     if (!(box.min[0] <= box.max[0]))
         return;
 
-    // What is too fine for the memory is made as fine as can be.
+    // If memory doesn't suffice for the wanted cell size, it is doubled until it does.
     const double wanted = std::max(0.001, std::fabs(double(fine ? system->fineStep : system->step)));
     double step = wanted;
     vcGrid grid;
@@ -163,7 +164,7 @@ void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine)
                         system->owner->name, step, wanted);
 }
 
-// --- its measures
+// --- volume and area
 
 void VN_metaSystemVolumeSurface(VN_MetaSystem *system, float *volume, float *area)
 {
@@ -180,7 +181,7 @@ void VN_metaSystemVolumeSurface(VN_MetaSystem *system, float *volume, float *are
     *area = float(twofold / 2.0);
 }
 
-// In the world, where the system's model may be scaled
+// The volume in the world, since the system's model may be scaled
 static double worldVolume(VN_MetaSystem *system)
 {
     float volume, area;
@@ -219,7 +220,7 @@ void VN_metaSystemPreserveVolume()
     VN_sceneFrameUpdate(frameBefore);
 }
 
-// --- keys of its balls
+// --- keys of the balls
 
 void VN_metaballSaveInternalParameters(VN_Metaball *ball, int frame)
 {

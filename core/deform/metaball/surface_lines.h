@@ -7,7 +7,7 @@
 #include "core/deform/metaball_engine.h"
 #include "core/system/vector_operators.h"
 
-// The surface of a system as lines
+// The surface of a system as lines, for drawing
 
 inline VN_Vector vn_metaCorner(const VN_MetaSystem *system, int polygon, int corner)
 {
@@ -15,8 +15,8 @@ inline VN_Vector vn_metaCorner(const VN_MetaSystem *system, int polygon, int cor
     return {float(position[0]), float(position[1]), float(position[2])};
 }
 
-// Calls line(from, to) for the edges that lie in a plane square to an axis: they are where the planes of the grid cut the
-// surface. All others would only fill it.
+// Calls line(from, to) for each edge that lies in a plane perpendicular to an axis. These edges show where the planes
+// of the grid cut the surface; the others would only add clutter.
 template <class Line>
 void vn_metaEachContourLine(const VN_MetaSystem *system, Line line)
 {

@@ -1,8 +1,7 @@
-// No program here calls this: it is for effects. Scenes keep their metaballs in
-// elementfile/metaball_chunk.cpp.
+// For effects only. Scenes store their metaballs in elementfile/metaball_chunk.cpp.
 //
-// The engine's primitives, groups and links as a text: sections of blobs, groups and edges. Blobs and groups go by their
-// places in the file, from 0. What follows a # in a line is a comment.
+// Writes the engine's primitives, groups and links as a text, in sections of blobs, groups and edges. Blobs and groups
+// are numbered by their order in the file, from 0. In a line, the text after a # is a comment.
 
 #include <algorithm>
 #include <charconv>
@@ -22,7 +21,7 @@
 
 // --- writing
 
-// The shortest text that reads back as the same number, whatever the host's language
+// The shortest text that is read back as the same number, in any locale
 template <class Number>
 static std::string text(Number value)
 {
@@ -126,7 +125,7 @@ class TextReader
     }
 
   private:
-    // False, and the word stays, if it is no number
+    // False: the next word is no number, and isn't consumed
     template <class Number>
     bool next(Number *value)
     {
@@ -151,8 +150,8 @@ class TextReader
         return VC_DONE;
     }
 
-    // A weight and rows of three numbers: colour, translation, scaling, angles in radians, exponents. Older files have a row
-    // more behind the colour, which says nothing here, and angles in degrees.
+    // Reads a weight and rows of three numbers: colour, translation, scaling, angles in radians, exponents. Older files
+    // have angles in degrees, and after the colour one more row, which isn't used.
     int readBlob()
     {
         std::vector<double> numbers;
@@ -191,7 +190,7 @@ class TextReader
         return group;
     }
 
-    // Each group is that of its first blob, which the others join.
+    // The other blobs of a group join the group of its first blob.
     int readGroups()
     {
         groups.clear();
@@ -215,7 +214,7 @@ class TextReader
         return VC_DONE;
     }
 
-    // "G3" is a group, "3" the group of a blob; -1 if there is none
+    // Reads "G3" as group 3, and "3" as the group of blob 3; -1: no such group
     int readGroup()
     {
         int place = -1;
@@ -243,7 +242,7 @@ class TextReader
 
     std::vector<std::string> words;
     size_t at = 0;
-    std::vector<int> blobs, groups; // ids by their places in the file
+    std::vector<int> blobs, groups; // ids in the engine, in the order of the file
 };
 
 int VCReadFile(const char *path)

@@ -1,4 +1,4 @@
-// Keys are blended into shape 0, in place.
+// Blends keys into shape 0, in place.
 
 #include <algorithm>
 #include <atomic>
@@ -14,7 +14,7 @@
 
 namespace
 {
-// A geometry with how much it counts: in the places and normals of its points, and in the weights of NURBS points
+// A geometry and its factors: one for the positions and normals, one for the weights of NURBS points
 struct Part {
     void *geometry;
     double factor, weight;
@@ -43,7 +43,7 @@ static void blendRun(VN_ModelType type, const std::vector<Part> &parts, int run,
     });
 }
 
-// The curves of a face are blended as they are stored, times their weights.
+// Curves of a face are blended as they are stored, with coordinates times weight.
 static void blendFaceCurve(const std::vector<Part> &parts, int run, __VN_NurbsCrv *result)
 {
     for (int i = 0; i < result->dir.noPoints; ++i) {
@@ -69,7 +69,7 @@ struct NormalsPart {
 };
 } // namespace
 
-// Polygons up to the first one whose corners differ in number
+// The number of polygons before the first one whose number of corners differs
 static int nbLikePolygons(const std::vector<NormalsPart> &parts, const VN_Mesh *result)
 {
     std::atomic<int64_t> end = result->nbPolygons;
@@ -122,7 +122,7 @@ static int blend(const __VN_Model *model, const std::vector<Part> &parts)
     return 1;
 }
 
-// False: a key has other points than shape 0
+// False: the points of a key don't match shape 0
 static bool takeKeys(const __VN_Model *model, const vn_KeyBlend &keys, std::vector<Part> *parts)
 {
     for (auto [key, factor] : keys) {
@@ -152,7 +152,8 @@ int vn_shapesBlendByWeights(__VN_Model *model, float time)
     if (!takeKeys(model, vn_blendByWeights(series, model->nbdef - 1, time, relative), &parts))
         return 0;
 
-    // Each key adds how far it is from the rest geometry. Only weights of NURBS points add up in full.
+    // With relative weights, each key adds its offset from the rest geometry. But the weights of NURBS points are added
+    // in full.
     if (relative) {
         double rest = 1;
         for (const Part &part : parts)

@@ -1,4 +1,4 @@
-// Shapes are keys of a series (key_series.h): shape k is its key k - 1.
+// Keys of shape animation. They form a series (key_series.h), in which shape k is key k - 1.
 
 #include <utility>
 
@@ -55,7 +55,7 @@ void vn_shapeWeightFcurveDispose(__VN_Model *model)
 
 // ---- Shapes
 
-// Meshes share what is the same in all keys.
+// Copies a geometry for a key. Keys of a mesh share the data that is equal in all of them.
 static void *copyForKey(const __VN_Model *model, void *geometry)
 {
     if (model->type != VN_MODELTYPE_MESH)
@@ -94,7 +94,7 @@ static void replaceShape(__VN_Model *model, int key, void *geometry)
     }
 }
 
-// The element that stands for a model's shapes, with its curve; before the first of them the model's rest geometry is kept.
+// The series of a model's shapes. Creates its element and curve, and saves the rest geometry before the first key.
 static vn_KeySeries startSeries(__VN_Model *model)
 {
     vn_modelSaveHistoryShapes(model);
@@ -157,7 +157,7 @@ void VN_shapeRemoveKey(__VN_Model *model, int shape)
         return;
     vn_seriesRemove(series, shape - 1, model->nbdef - 1);
     if (model->nbdef == 1)
-        vn_finishMove(model->type, model->data[0]); // its normals were mixed from those of the shapes
+        vn_finishMove(model->type, model->data[0]); // computes normals again, since they were blended from the keys
 }
 
 void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape)

@@ -1,4 +1,4 @@
-// A wave and the model that it deforms. Attached, its icon is told in the model's axes and goes along with it.
+// Attaches waves to models. The icon of an attached wave is placed in the model's axes, and moves with the model.
 
 #include <math.h>
 #include <stdlib.h>
@@ -27,7 +27,7 @@
 
 // --- the icon's axes
 
-// A model scaled to nothing would take the wave's size with it.
+// Avoids a scaling of 0, since the size of the wave couldn't be restored from it.
 static float sizeOf(float scaling)
 {
     constexpr float SMALLEST = 0.00001f;
@@ -65,7 +65,7 @@ static void bringIntoWorld(__VN_Model *icon, const __VN_Model *model)
     place(icon, {own.x * sizeOf(size.x), own.y * sizeOf(size.y), own.z * sizeOf(size.z)}, turn, position);
 }
 
-// --- on and off
+// --- attaching and detaching
 
 void VN_waveAddMdl(wave_list_struct *wave, __VN_Model *model, int branch, int fromFile)
 {
@@ -142,7 +142,7 @@ void VN_modelUnlinkAllWaves(__VN_Model *model)
     }
 }
 
-// What changes the model's points before this wave does, or nothing
+// The deformer that changes the model's points before this wave, or an empty text
 static std::string actsBefore(__VN_Model *model, const wave_list_struct *wave)
 {
     for (const VN_WaveLink *link = model->waves; link && link->wave != wave; link = link->next)
@@ -151,7 +151,8 @@ static std::string actsBefore(__VN_Model *model, const wave_list_struct *wave)
     return vn_deformedBefore(model, VN_DEFORM_WAVE);
 }
 
-// The shape itself goes through the wave: what other deformers make of it isn't in the shape, and will be made again.
+// Applies the wave to the shape itself, which doesn't include the effect of other deformers. These are applied again
+// later.
 void vn_waveFreezeWave(wave_list_struct *wave)
 {
     __VN_Model *model = wave ? wave->model : nullptr;
@@ -177,7 +178,7 @@ void vn_waveFreezeWave(wave_list_struct *wave)
     VN_waveDetachMdl(wave, model, 1);
 }
 
-// --- who has which
+// --- finding waves of a model
 
 __VN_Model *VN_waveGetNextAttachedModel(wave_list_struct *wave, __VN_Model *previous)
 {

@@ -1,4 +1,4 @@
-// The f-curves of a wave: how the ripple rises and fades, and where its icon goes.
+// The f-curves of a wave: the height and spread of the ripple, and the placement of the icon.
 
 #include <algorithm>
 
@@ -36,7 +36,7 @@ fcurve *VN_getWaveFcurvePointer(wave_list_struct *wave, int fcvType)
 
 // --- the ripple
 
-// In place of the one that is there; null: the wave is in no scene
+// Replaces an existing curve. Null: the wave isn't in the scene
 static fcurve *newCurve(wave_list_struct *wave, int relation)
 {
     int index = -1;
@@ -54,7 +54,7 @@ static fcurve *newCurve(wave_list_struct *wave, int relation)
     return fcv;
 }
 
-// It rises in the first tenth of its time and then fades.
+// The height rises in the first tenth of the wave's time, and then fades.
 void VN_waveInitDecay(wave_list_struct *wave)
 {
     fcurve *fcv = newCurve(wave, VN_ATTR_WAVE_DECAY);
@@ -75,7 +75,7 @@ void VN_waveInitSpread(wave_list_struct *wave)
             VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 1, 0, 0, fcv->interp));
 }
 
-// --- keys of the icon's place
+// --- keys for the placement of the icon
 
 static void keyIcon(wave_list_struct *wave, int attribute)
 {

@@ -1,4 +1,4 @@
-// Waves move the points of a geometry.
+// Moves the points of a geometry by a wave.
 
 #include <math.h>
 
@@ -16,7 +16,7 @@
 
 // --- a wave at a time
 
-// Whether the wave is running; a periodic one is brought into its first run.
+// Whether the wave is running. For a periodic wave, moves *time into the first period.
 static bool isInTime(const wave_list_struct &wave, float *time)
 {
     const double now = double(VN_frameRate) * *time + 0.5;
@@ -67,7 +67,7 @@ VN_Vector vn_Ripple::moved(const VN_Vector &point, const VN_Vector *normal) cons
         return point;
 
     float amount = height, along;
-    VN_Vector outwards = from; // as the wave runs, of any length
+    VN_Vector outwards = from; // direction of the wave here, of any length
     if (wave.type == VN_WAVE_PLANAR) {
         along = dot(from, on);
         outwards = on;
@@ -91,7 +91,7 @@ VN_Vector vn_Ripple::moved(const VN_Vector &point, const VN_Vector *normal) cons
     return point + amount * (wave.displacement == VN_WAVE_MOVES_UP && !isSphere ? up : unit(outwards));
 }
 
-// --- normals, all of them before any point moves
+// --- normals; all of them are computed before any point moves
 
 template <class NormalAt>
 static std::vector<VN_Vector> normalsOf(int count, const NormalAt &normalAt)
@@ -104,7 +104,7 @@ static std::vector<VN_Vector> normalsOf(int count, const NormalAt &normalAt)
     return normals;
 }
 
-// The knot nearest to where a control point acts
+// The parameter of the knot where a control point has most influence
 static double parameterAt(const VN_NurbsDir &dir, int point)
 {
     const int knot = point + dir.order - 3;

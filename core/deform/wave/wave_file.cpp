@@ -1,4 +1,4 @@
-// Waves as text: a record for each, from "Wave" to "End", keywords in any order.
+// Waves as text: a record for each, from "Wave" to "End", with keywords in any order.
 
 #include <charconv>
 #include <stdlib.h>
@@ -55,7 +55,7 @@ std::string vn_waveNumber(float value, int decimals)
     return {text, std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, decimals).ptr};
 }
 
-// Four decimals, or as many as give back the value: angles are small numbers here.
+// Four decimals, or as many as are needed for the exact value, since angles can be small numbers.
 static std::string wholeNumber(float value)
 {
     const std::string usual = vn_waveNumber(value, 4);
@@ -133,7 +133,7 @@ int owaveBinaryWrite(const char *base)
 
 // --- reading a record
 
-// Names may hold blanks.
+// Reads a name, which may contain blanks.
 static std::string restOfLine(FILE *file)
 {
     std::string text;
@@ -144,7 +144,7 @@ static std::string restOfLine(FILE *file)
     return first == std::string::npos ? std::string() : text.substr(first, last - first + 1);
 }
 
-// With its element. A scene that is being loaded has settled the names of these.
+// Also renames the wave's element, but not while a scene is loaded, which sets names of elements itself.
 static void rename(wave_list_struct *wave, const std::string &name)
 {
     __VN_Elem *elem = VN_addInDictionary ? VN_edGetElemFromWave(wave, nullptr) : nullptr;
@@ -156,7 +156,7 @@ static void rename(wave_list_struct *wave, const std::string &name)
     VN_strSet(&wave->name, name.c_str());
 }
 
-// The wave that is read gets the name that others may refer to; who had it gives way.
+// Gives a loaded wave its name, since other elements may refer to it. Another wave with this name is renamed.
 static void takeName(wave_list_struct *taker, const std::string &name)
 {
     for (wave_list_struct *wave = vn_waveStatus.waves; wave && VN_addInDictionary; wave = wave->next)
@@ -165,7 +165,7 @@ static void takeName(wave_list_struct *taker, const std::string &name)
     rename(taker, name);
 }
 
-// The next word as a number. False: it is none, and stays the current word, or the file ends
+// Reads the next word as a number. False: it is no number, and stays the current word; or the file ends
 static bool readNumber(FILE *file, float *value)
 {
     if (!vn_inToken(file))
@@ -175,7 +175,7 @@ static bool readNumber(FILE *file, float *value)
     return end != vn_chrToken;
 }
 
-// As many pairs as there are, at most those announced. False: the current word is no number of the graph any more
+// Reads pairs up to the announced number. False: the list ended early, and the current word doesn't belong to it
 static bool readAmplitude(FILE *file, VN_WaveGraph *graph)
 {
     int32_t count = 0;
@@ -255,7 +255,7 @@ static wave_list_struct *readWave(FILE *file)
 
     VN_modelSetState(wave->icon, &scaling, &rotation, &translation);
     vn_waveFitIcon(wave);
-    if (VN_addInDictionary) { // a load has the wave's own curves, and leaves the selection alone
+    if (VN_addInDictionary) { // a scene that is loaded has its own curves, and keeps the selection
         VN_waveInitDecay(wave);
         VN_waveInitSpread(wave);
         vn_unselectAll();
@@ -286,7 +286,7 @@ wave_list_struct *VN_dbwaveAsciiRead(const char *path)
     if (!VN_pipedFiles)
         return readWaves(input);
 
-    // Behind the record and its empty line stand other elements.
+    // Only reads one record and its empty line, since other elements follow in the pipe.
     wave_list_struct *wave = vn_inToken(VN_pipe) && vn_isToken("Wave") ? readWave(VN_pipe) : nullptr;
     const int c = getc(VN_pipe);
     if (c != '\n' && c != EOF)

@@ -1,4 +1,4 @@
-// Graphs of waves: how far points move by where they are on the wave, and how far to the side it reaches.
+// Graphs of waves: the height of the ripple along the wave, and its height by the distance to the side.
 
 #include <math.h>
 #include <stdlib.h>
@@ -36,7 +36,7 @@ float vn_waveFindGraphValue(const VN_WaveGraph *graph, float x)
         }
     }
 
-    int low = 0, high = last; // the segment between them holds x
+    int low = 0, high = last; // binary search for the segment that contains x
     while (high - low > 1) {
         const int middle = (low + high) / 2;
         (graph->points[2 * middle] <= x ? low : high) = middle;
@@ -103,7 +103,7 @@ void vn_waveInitHorizProf(wave_list_struct *wave)
 
     vn_waveSetGraph(&wave->horizProfile,
                     {{0, 1}, {1.6f, 1}, {1.7f, 0.85f}, {1.8f, 0.5f}, {1.9f, 0.15f}, {2, 0}});
-    wave->horizProfile.minX = -2; // the other side is the same
+    wave->horizProfile.minX = -2; // the graph is symmetric
 }
 
 void waveResizeFunctionCurve(wave_list_struct *wave, VN_WaveGraph *graph)

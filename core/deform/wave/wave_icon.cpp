@@ -1,4 +1,5 @@
-// The icon of a wave: a piece of the ripple, with arrows the way on and the way up. It is a model that places the wave.
+// The icon of a wave: a piece of the ripple, with arrows for its direction and for up. It is a model that places the
+// wave.
 
 #include <array>
 #include <cmath>
@@ -22,13 +23,13 @@ enum class Axis { X, Y };
 class Shape
 {
   public:
-    // Rings about an axis, joined by polygons. Ends that are no point are closed
+    // Connects rings about an axis by polygons. closed: adds polygons at ends that aren't a single point
     void turn(Axis axis, int sides, const std::vector<Ring> &rings, bool closed);
     void strip(const std::vector<VN_Vector> &profile, int rows, VN_Vector first, VN_Vector step);
     VN_Mesh *mesh() const;
 
   private:
-    using Corners = std::array<int, 4>; // a triangle when the last two are equal
+    using Corners = std::array<int, 4>; // the last two are equal for a triangle
 
     int addRing(Axis axis, int sides, Ring ring);
     void close(int first, int sides, bool forwards);
@@ -183,7 +184,7 @@ wave_list_struct *waveFindFromIcon(const __VN_Model *icon)
     return wave;
 }
 
-// How long and high the profile is says how large the icon must be; each type has its own axes for that.
+// size: length and height of the profile. Each type of wave scales other axes of its icon by them.
 void vn_waveResizeIcon(wave_list_struct *wave, VN_Vector size)
 {
     __VN_Model *icon = wave ? wave->icon : nullptr;
@@ -203,7 +204,7 @@ void vn_waveResizeIcon(wave_list_struct *wave, VN_Vector size)
     VN_modelTouchDefinition(icon);
 }
 
-// A flat or missing profile must not press the icon flat: no later one could bring it back.
+// Ignores a flat or missing profile: the icon would become flat, and couldn't be enlarged again later.
 void vn_waveFitIcon(wave_list_struct *wave)
 {
     const VN_WaveGraph &graph = wave->amplitude;

@@ -4,25 +4,25 @@
 #include "core/model/model_types.h"
 #include "core/system/vector.h"
 
-// A wave at one time: what is the same for all points is found once, then each is moved by itself.
+// A wave at a time. Computes what all points have in common once, so that each point can then be moved separately.
 class vn_Ripple
 {
   public:
     vn_Ripple(wave_list_struct *wave, float time, VN_ModelType type); // time in seconds
 
-    bool runs() const { return height != 0; } // else no point moves
+    bool runs() const { return height != 0; } // false: no point moves
     bool needsNormals() const { return wave.displacement == VN_WAVE_MOVES_OUT; }
 
-    // normal: of the surface there, of any length; null: it has none
+    // normal: of the surface at the point, of any length; null: there is no surface
     VN_Vector moved(const VN_Vector &point, const VN_Vector *normal) const;
 
   private:
     const wave_list_struct &wave;
     const bool isSpline;
     VN_Vector origin = {}, up = {}, on = {}, scale = {};
-    float height = 0; // 0 outside its time
+    float height = 0; // 0 when the wave isn't running
     float spread = 0;
-    float front = 0; // how far the ripple has come
+    float front = 0; // distance that the ripple has travelled
 };
 
 void vn_waveMoveGeometry(const vn_Ripple &ripple, VN_ModelType type, void *geometry);

@@ -8,7 +8,7 @@ struct VN_WaveGraph;
 
 // Shared by the graphs of waves and their files
 
-std::string vn_waveNumber(float value, int decimals); // in the "C" locale, whatever the host has set
+std::string vn_waveNumber(float value, int decimals); // always in the "C" locale
 
-// In place of its points, with their bounds. False without memory: it stays
+// Replaces the points and bounds of a graph. False: out of memory, and the graph is unchanged
 bool vn_waveSetGraph(VN_WaveGraph *graph, const std::vector<VN_Fcoor2D> &points);
