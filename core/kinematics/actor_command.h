@@ -2,6 +2,6 @@
 
 struct __VN_GrafNode;
 
-// The one selected model, for the commands on skeletons, envelopes and physics. Null: there is none, or several, and the
-// user knows
+// The selected model, for commands on skeletons, envelopes and physics. Null: no model is selected, or several are; a
+// message says so
 __VN_GrafNode *vn_actorSelected();

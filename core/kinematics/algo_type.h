@@ -4,31 +4,31 @@
 
 enum VN_AlgoType : int32_t;
 
-// The role of a model: whether its animation, a chain or the simulation moves it, or what it stands for as an icon.
+// The role of a model: what moves it (its animation, a chain or the simulation), or what it represents as an icon.
 
-// the role of a model
+// Stored in a model's `role`
 enum VN_AlgoType : int32_t {
     VN_ALGO_NONE, // moved by its animation
     VN_ALGO_CHAIN,
-    VN_ALGO_DYN_CHAIN, // chain element; with model type 0 the root, with type 5 a joint
+    VN_ALGO_DYN_CHAIN, // part of a simulated chain: the root (model type 0) or a joint (type 5)
     VN_ALGO_EFFECTOR,
-    VN_ALGO_DYN_EFFECTOR, // with model type 0
-    // icons of dynamic constraints; one default gravity a scene
+    VN_ALGO_DYN_EFFECTOR, // its model type is 0
+    // Icons of dynamic constraints. A scene has only one DEF_GRAVITY
     VN_ALGO_GRAVITY,
     VN_ALGO_FORCE,
     VN_ALGO_WIND,
     VN_ALGO_DEF_GRAVITY,
     VN_ALGO_FAN,
     VN_ALGO_NAIL,
-    VN_ALGO_DYN_MODEL = 12, // a rigid body of its own (patch, mesh, metaball, NURBS surface)
+    VN_ALGO_DYN_MODEL = 12, // a single rigid body (patch, mesh, metaball, NURBS surface)
     VN_ALGO_CUS_ICON,
     VN_ALGO_INSTANCE = 15,
     VN_ALGO_LIN_CONTROL,
-    VN_ALGO_ANG_CONTROL, // quick-stretch controls
-                         // envelope bounds: forcing, limiting, excluding
+    VN_ALGO_ANG_CONTROL, // LIN_CONTROL and ANG_CONTROL belong to quick stretch
+                         // From here on: models that limit which points a joint gets (VN_EnvBndMdlType)
     VN_ALGO_OLD_BOX,
     VN_ALGO_OLD_CYLINDER,
-    VN_ALGO_OLD_SPHERE, // older limiting ones
+    VN_ALGO_OLD_SPHERE, // the three OLD ones are limiting
     VN_ALGO_CYLINDER_EXCLUDING,
     VN_ALGO_ELLIPSOID_EXCLUDING,
     VN_ALGO_CYLINDER_LIMITING,
@@ -38,5 +38,5 @@ enum VN_AlgoType : int32_t {
     VN_ALGO_MESHBOX_EXCLUDING,
     VN_ALGO_MESHBOX_LIMITING,
     VN_ALGO_MESHBOX_FORCING,
-    VN_ALGO_RESTORING = 30 // for a moment while an instance's master is restored; 11 and 14 unused
+    VN_ALGO_RESTORING = 30 // temporary, while the master of an instance is restored; 11 and 14 aren't used
 };

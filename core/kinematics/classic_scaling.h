@@ -11,52 +11,54 @@ struct VN_Vector;
 struct __VN_Model;
 struct fcurve;
 
-// Classic scaling, one of two ways to inherit scalings: a model's matrix is its own times its father's, so what is turned
-// below a model that is scaled unevenly is sheared.
+// Classic scaling, one of two ways to inherit scaling: a model's matrix is multiplied by that of its parent. So a
+// rotated model below an unevenly scaled one is sheared.
 //
-// Chains are solved and edited in an unscaled frame, which every model keeps: cRot with the position in row 3 and in
-// cVec, and cScl, the scalings above it and its own multiplied.
+// Chains are solved and edited in an unscaled frame, which every model stores: cRot has the rotation, with the position
+// in row 3 and in cVec, and cScl the product of its own scaling and all those above.
 //
-// A child that keeps its place while its father changes may need a shear, which scaling, rotation and translation can't
-// hold. What they lose stands in its cComp[0] and [1], as deltaY and deltaZ here, and is added whenever the child is placed.
-// While the scene is evaluated the shear follows the father's keys.
+// A child that keeps its place while its parent changes may need a shear, which scaling, rotation and translation can't
+// represent. The missing part is stored in the child's cComp[0] and [1], as deltaY and deltaZ here, and is added
+// whenever the child is placed. During the evaluation of a scene, the shear comes from keys at the frames of the
+// parent's keys.
 
-// Made by VN_savekeyCompensateInfo, freed with the model by VN_classicMdlCompInfoDispose
+// The keys of a model's shear. VN_savekeyCompensateInfo creates it, VN_classicMdlCompInfoDispose frees it with the
+// model
 struct VN_CompInfoList {
     int32_t count;
-    VN_CompInfoItem *items; // owned; one for each frame, ascending
+    VN_CompInfoItem *items; // owned; one for each frame, in ascending order
 };
 
-// From the Y and Z axes of the child's rotation to the way in which its own point: between unit vectors, in the axes of
-// that rotation
+// The shear at a frame: how far the true directions of the child's Y and Z axes differ from its rotation. Differences
+// of unit vectors, in the axes of that rotation
 struct VN_CompInfoItem {
     int32_t frame;
     VN_Vector deltaY;
     VN_Vector deltaZ;
 };
 
-// The unscaled frame, from mrot, scal and trans. recurse: later siblings too, and all below
+// Updates the unscaled frame from mrot, scal and trans. recurse 1: also for all models below and for later siblings
 void VN_modelUpdateCScalingInfo(__VN_Model *parent, __VN_Model *model, int recurse);
 
-// Measures the shear. matrix: the child's new local one; its scaling and rotation are taken from it already
+// Computes the shear. matrix: the child's new local matrix, from which its scaling and rotation have already been taken
 void VN_modelCompensateAngle(const float matrix[4][4], __VN_Model *model);
-void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model); // gmat with the shear
+void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model); // computes gmat, including the shear
 
-// for the model's children, at the current frame; the curve has a key there
+// Stores keys for the shear of the model's children at the current frame, where `fcv` has a key
 void VN_savekeyCompensateInfo(__VN_Model *model, fcurve *fcv);
 
-// In place of those that it has; in the order of their frames
+// Replaces the keys of the shear. `items` must be in order of frames
 void vn_classicSetShearKeys(__VN_Model *model, const VN_CompInfoItem *items, int count);
 void VN_classicModelCompInfoCopy(__VN_Model *source, __VN_Model *target);
-void VN_classicMdlCompInfoDispose(VN_CompInfoList **list); // clears
+void VN_classicMdlCompInfoDispose(VN_CompInfoList **list); // sets *list to null
 
-// New mirrored model. Below uneven scalings it comes with nulls in the place of its ancestors, and *model becomes a new one
-// that is built alike: the source of the setup to copy, then the caller disposes of it
+// Returns a new mirrored model. Below uneven scalings, the copy has null models in place of its ancestors. *model is
+// then replaced by a similar new model, from which the caller copies the setup, and which it must free
 __VN_Model *VN_classicModelSymmetry(__VN_Model **model, VN_Plane *plane, int branch);
 
-// The geometry takes the scaling, and a shear. recurse: later siblings too, and all below
+// Applies the scaling and the shear to the geometry. recurse 1: also for all models below and for later siblings
 void vn_classicFreezeRootScaling(__VN_Model *model, int recurse);
 
-// freezes first alone, second with all below: (envelope, skeleton) from vn_envelopeAttach, (chain,
-// envelope) from vn_chainAttach
+// Freezes the scaling of `first` alone, and of `second` with all models below. Called with (envelope, skeleton) by
+// vn_envelopeAttach, and with (chain, envelope) by vn_chainAttach
 void vn_envAdjustBeforeSet(__VN_Model *first, __VN_Model *second);

@@ -1,4 +1,4 @@
-// Constraints are set between two items.
+// Creates constraints between two items.
 
 #include "core/kinematics/constraint.h"
 
@@ -29,7 +29,7 @@ static int refuse(const char *why)
 
 // --- clusters
 
-// The model follows the active cluster of the other one.
+// Makes the model follow the active cluster of the reference.
 static void followCluster(__VN_Model *model, __VN_Model *reference)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -76,7 +76,7 @@ int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, 
     return 0;
 }
 
-// The active cluster of the model follows the other one.
+// Makes the active cluster of the model follow the reference.
 void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int relation, void *data)
 {
     kluster *active = VN_klusterGetActive(model);
@@ -100,7 +100,7 @@ static void setClusterCentre(__VN_Model *model, __VN_Model *reference, int relat
     VN_itemSetClusterConstraint(model, reference, relation, data);
 }
 
-// --- all others
+// --- other constraints
 
 static bool followsPath(const void *item, VN_GrafType type)
 {

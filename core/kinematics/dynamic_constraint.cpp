@@ -13,7 +13,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// Types that no icon stands for have a place in the order too: lists of old scenes may hold them.
+// Includes types that no longer have an icon, since lists of old scenes can contain them.
 int VN_conslistFindPriority(int type)
 {
     switch (type) {
@@ -36,10 +36,10 @@ int VN_conslistFindPriority(int type)
     }
 }
 
-// ---- Which entries a model is in, so that none is left with a model that is gone
+// ---- The entries of each model, so that none refers to a model that was deleted
 
 static std::mutex usersMutex;
-static std::unordered_map<const __VN_Model *, __VN_DynaConstrInfo *> users; // the first of each chain
+static std::unordered_map<const __VN_Model *, __VN_DynaConstrInfo *> users; // first entry for each model
 
 static void noteUser(__VN_DynaConstrInfo *entry)
 {
@@ -127,10 +127,10 @@ void vn_conslistConstrFree(__VN_DynaConstrInfo *entry)
 
 // ---- Lists
 
-// Lists may be long, and most that is looked for isn't there: so each is known by its models, too. A model that is gone may
-// still stand there, which only costs a walk.
+// The models in each list, since lists can be long and usually don't contain the model that is searched for. Models
+// that were removed may still be in the set; the list is then searched without need.
 static std::mutex heldMutex;
-static std::unordered_map<const __VN_Model *, std::unordered_set<const __VN_Model *>> held; // by owner
+static std::unordered_map<const __VN_Model *, std::unordered_set<const __VN_Model *>> held; // key: owner
 
 static bool mayHold(const __VN_Model *owner, const __VN_Model *model)
 {
@@ -172,7 +172,7 @@ __VN_DynaConstrInfo *VN_conslistFindPrevConstraint(__VN_Model *owner, int priori
     return before;
 }
 
-// Behind all of its priority. From the first of each the way leads to the last.
+// Inserts an entry after all others of its priority. lastAlike skips from the first entry of a priority to the last.
 static void insert(__VN_Model *owner, __VN_DynaConstrInfo *entry)
 {
     __VN_DynaConstrInfo **link = &owner->consList, *first = nullptr;
@@ -229,12 +229,12 @@ int vn_dynaConstraintLink(__VN_Model *owner, int type, __VN_Model *model, int ob
     return 1;
 }
 
-// Frees those that `drop` chooses; of models that are gone no relation is left.
+// Frees the entries that `drop` selects, and removes their relations, unless the model was deleted.
 template <class Drop>
 static int removeWhere(__VN_Model *owner, Drop drop)
 {
     int removed = 0;
-    __VN_DynaConstrInfo *first = nullptr; // of its priority
+    __VN_DynaConstrInfo *first = nullptr; // first entry of the present priority
     for (__VN_DynaConstrInfo **link = &owner->consList; *link;) {
         __VN_DynaConstrInfo *entry = *link;
         if (!drop(*entry)) {

@@ -1,5 +1,5 @@
-// The shear of compensated models. Scaling, rotation and translation hold a matrix whose axes are square to each other;
-// where the Y and Z axes really point is kept beside them.
+// The shear of compensated models. Scaling, rotation and translation can only represent matrices with perpendicular
+// axes, so the true directions of the Y and Z axes are stored separately.
 
 #include <algorithm>
 
@@ -13,14 +13,14 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-// ---- Measured and applied
+// ---- Computing and applying the shear
 
 static VN_Vector axisOf(const float matrix[4][4], int axis)
 {
     return {matrix[axis][0], matrix[axis][1], matrix[axis][2]};
 }
 
-// In the axes of the model's own rotation, with which the shear then turns
+// Relative to the model's own rotation, so that the shear turns with the model
 static VN_Vector deltaOf(const float matrix[4][4], const __VN_Model *model, int axis, float scaling)
 {
     VN_Vector way = axisOf(matrix, axis);
@@ -50,9 +50,9 @@ static VN_Vector shearedAxis(const __VN_Model *model, int axis, VN_Vector delta,
     return size > 0 ? way * (scaling / size) : VN_Vector{};
 }
 
-// ---- Kept for keys
+// ---- Keys of the shear
 
-// The first one at the frame or behind it
+// The first item at or after the frame
 static VN_CompInfoItem *findFrom(const VN_CompInfoList &list, float frame)
 {
     return std::lower_bound(
@@ -60,7 +60,7 @@ static VN_CompInfoItem *findFrom(const VN_CompInfoList &list, float frame)
         [](const VN_CompInfoItem &item, float wanted) { return float(item.frame) < wanted; });
 }
 
-// Between two keys it changes evenly, outside it stays.
+// Linear between two keys, constant outside.
 static VN_CompInfoItem keyedAt(const VN_CompInfoList &list, float frame)
 {
     const VN_CompInfoItem *next = findFrom(list, frame);
@@ -77,7 +77,7 @@ static VN_CompInfoItem keyedAt(const VN_CompInfoList &list, float frame)
 
 void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model)
 {
-    // While the user works it is what the last change of the parent left.
+    // Outside an evaluation, uses the shear from the last change of the parent.
     VN_CompInfoItem shear = {VN_frameCurrent, model->cComp[0], model->cComp[1]};
     if (VN_glbAnim.evaluating && model->cCompList && model->cCompList->count > 0)
         shear = keyedAt(*model->cCompList, vn_evaluatedTime() * VN_frameRate);
@@ -90,7 +90,7 @@ void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model)
     VN_matrixMultiply(model->gmat, parent->gmat, model->gmat);
 }
 
-// One item for each frame, in their order
+// Stores an item in order of frames, and replaces one for the same frame
 static void keep(__VN_Model *model, const VN_CompInfoItem &item)
 {
     if (!model->cCompList)
@@ -121,7 +121,7 @@ void VN_savekeyCompensateInfo(__VN_Model *model, fcurve *)
         keep(son, {VN_frameCurrent, son->cComp[0], son->cComp[1]});
 }
 
-// ---- With the model
+// ---- Copying and freeing
 
 void vn_classicSetShearKeys(__VN_Model *model, const VN_CompInfoItem *items, int count)
 {
@@ -132,7 +132,7 @@ void vn_classicSetShearKeys(__VN_Model *model, const VN_CompInfoItem *items, int
 
 void VN_classicModelCompInfoCopy(__VN_Model *source, __VN_Model *target)
 {
-    // The other marks tell about the target: whose geometry it has, for one.
+    // Other flags describe the target itself, such as whose geometry it has.
     target->flags = (target->flags & ~uint32_t(VN_MARK_COMPENSATED)) | (source->flags & VN_MARK_COMPENSATED);
     std::copy_n(source->cComp, 2, target->cComp);
     VN_matrixCopy(source->cRot, target->cRot);

@@ -1,10 +1,10 @@
-// Envelopes are set on skeletons without scaling.
+// Freezes the scaling of skeletons and envelopes before they are connected.
 
 #include "core/kinematics/classic_scaling.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 
-// Its shear goes into the geometry together with the scaling.
+// Applies the shear to the geometry together with the scaling.
 static void freeze(__VN_Model *model)
 {
     model->cComp[0] = model->cComp[1] = {};

@@ -1,4 +1,4 @@
-// Chains whose own joints are scaled.
+// Solves chains whose own joints are scaled.
 
 #include <algorithm>
 #include <cmath>
@@ -8,8 +8,8 @@
 #include "core/kinematics/inverse_kinematics/limb.h"
 #include "core/model/model.h"
 
-// Each joint's bone as long as the scalings above it can make it: a limb that is solved too short ends up straight, and
-// out of a straight one there is no way.
+// Gives each bone the greatest length that the scalings above it allow. If bones were too short, the limb would end up
+// straight, and the solver can't bend a straight limb again.
 static void takeScaledBones(Limb &limb, const std::vector<VN_Dvector> &bones)
 {
     double above = 1;
@@ -26,8 +26,7 @@ static void takeScaledBones(Limb &limb, const std::vector<VN_Dvector> &bones)
 
 namespace
 {
-// The limb as it really is: a joint that is scaled unevenly shears all below it. Its end is brought to the target by the
-// Levenberg-Marquardt method.
+// The true limb, which unevenly scaled joints shear. Its end is moved to the target by the Levenberg-Marquardt method.
 class ShearedLimb
 {
   public:
@@ -40,15 +39,15 @@ class ShearedLimb
 
   private:
     struct Joint {
-        LimbAxes above; // of its father's space, sheared
-        VN_Dvector arm; // to the end, in that space
+        LimbAxes above; // axes of the parent's space, including the shear
+        VN_Dvector arm; // from the joint to the end of the limb, in that space
         VN_Vector former;
     };
 
     VN_Dvector measure();
     void turnJoints(VN_Dvector way, double damping);
 
-    // Joints of a planar limb only bend, but for the first one.
+    // In a planar limb, only the first joint turns about all axes.
     int firstAxis(size_t joint) const { return limb.spatial || joint == 0 ? 0 : 2; }
     VN_Dvector movement(size_t joint, int axis) const
     {
@@ -62,7 +61,7 @@ class ShearedLimb
 };
 } // namespace
 
-// The end, in the limb's axes
+// Returns the end of the limb, in the limb's axes
 VN_Dvector ShearedLimb::measure()
 {
     LimbAxes space;

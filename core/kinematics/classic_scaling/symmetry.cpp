@@ -1,4 +1,4 @@
-// Mirrored copies of models that the scalings above them shear.
+// Mirrored copies of models that are sheared by the scalings above them.
 
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/classic_scaling/unscaled_frame.h"
@@ -28,7 +28,7 @@ static __VN_Model *copyAlone(__VN_Model *model, int branch)
     return copy;
 }
 
-// A null model that only places what is below it
+// A null model with the same placement
 static __VN_Model *copyPlacement(const __VN_Model *model)
 {
     __VN_Model *copy = VN_modelAllocate(model->name);
@@ -37,7 +37,7 @@ static __VN_Model *copyPlacement(const __VN_Model *model)
     return copy;
 }
 
-// With nulls in the place of all its ancestors; the topmost one, or null without memory
+// Returns a copy with null models in place of all ancestors: the topmost one, or null if memory runs out
 static __VN_Model *copyWithAncestors(__VN_Model *model, int branch)
 {
     __VN_Model *top = copyAlone(model, branch);

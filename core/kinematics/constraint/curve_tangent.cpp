@@ -1,4 +1,4 @@
-// The direction of a curve: where a path has put the model, or at the point of the curve that is nearest to it.
+// The direction of a curve, either at a model's place on its path, or at the point nearest to a model.
 
 #include <algorithm>
 #include <cmath>
@@ -15,7 +15,7 @@ static constexpr float SMALLEST_STEP = 0.001f;
 
 namespace
 {
-// A spline or a NURBS curve. Distances are arc lengths.
+// A spline or a NURBS curve. Distances are measured along the curve.
 class Curve
 {
   public:
@@ -32,7 +32,7 @@ class Curve
         return spline ? VN_splineLength(spline) : nurbs ? float(VN_nurbsCurveLength(nurbs)) : 0.0f;
     }
 
-    // Next to a corner the side on which the step lies counts: ahead, or back where the curve ends.
+    // At a corner, returns the direction of the segment ahead, or at the end of the curve of the one behind.
     VN_Vector directionAt(float distance, float step) const
     {
         const float way = length() - distance <= AT_END ? -step : step;
@@ -94,7 +94,7 @@ class Curve
 };
 } // namespace
 
-// In the world, with unit length. 0: it has none
+// Converts a direction to a unit vector in the world. 0: it has no length
 static int tellWorld(const __VN_Model *curve, VN_Vector direction, VN_Vector *tangent)
 {
     const VN_Vector world = vn_alongRows(direction, vn_geometryPlacement(curve));

@@ -1,4 +1,4 @@
-// Models turn towards directions of the world, which surfaces, curves or other models give them.
+// Turns models towards directions in the world, which surfaces, curves or other models give.
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -18,7 +18,7 @@
 #include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 
-// Where a father stretches what he holds, it turns as if he didn't, unless he shears it.
+// Converts a direction to the parent's axes. The parent's scaling only matters if it shears the model.
 static VN_Vector underFather(const __VN_Model *model, VN_Vector direction)
 {
     if (!model->father)
@@ -39,7 +39,7 @@ static int turn(__VN_Model *model, const float rotation[4][4])
     return 1;
 }
 
-// Y along the normal
+// Turns the model so that its Y axis points along the normal
 static int stand(__VN_Model *model, VN_Vector x, VN_Vector normal, float roll)
 {
     x = underFather(model, x);
@@ -82,7 +82,7 @@ int vn_tanConstrMapDirection(__VN_Model *model, VN_Vector tangent)
     return turn(model, rotation);
 }
 
-// A triangle: a cardinal curve without tension has straight sides, and the constraint can bend it.
+// A triangle, made of a cardinal curve without tension: its sides are straight, but the constraint can bend them.
 __VN_Model *vn_constr3PntsFormFace()
 {
     VN_Face *face = VN_faceAllocate();

@@ -1,4 +1,4 @@
-// What depends on the items that the user moves follows at each step of the mouse, without the rest of the scene.
+// Updates what depends on the items that the user moves, at each step of the mouse, without evaluating the whole scene.
 
 #include "core/anim/expression.h"
 #include "core/anim/updlist.h"
@@ -22,11 +22,11 @@
 #include "core/opensyst/custom_effect.h"
 #include "platform/gl/devices.h"
 
-// --- the list
+// --- building the list
 
-static bool cameraMoves; // the list is made anew for the same items
+static bool cameraMoves; // for building the list again with the same items
 
-// The camera and its interest. False: nothing depends on them.
+// Selects the camera and its interest. False: nothing depends on them.
 static bool selectCamera(VN_ElemDict *dict)
 {
     VN_elemdictSetSelection(dict, VN_SELECTED_NOT);
@@ -64,7 +64,8 @@ static bool isPathOfCameraOrLight(int relation)
            relation == VN_REL_LIGHT_PATH || relation == VN_REL_LIGHT_INTEREST_PATH;
 }
 
-// A camera that was moved off its path isn't taken back by what else moves. The sort has selected all that does.
+// A camera that the user moved off its path must not jump back to it, unless its path itself depends on the moved
+// items. The topological sort has selected all elements that depend on them.
 static void restBesidePaths(VN_ElemDict *dict)
 {
     const VN_UpdList &list = dict->localUpdList;
@@ -88,7 +89,7 @@ int VN_buildLocalUpdateList(int group, int check)
     return dict->localUpdList.count > 0;
 }
 
-// --- one step
+// --- updating
 
 static bool movesPoints(int mode)
 {
@@ -101,7 +102,7 @@ static bool isCompensated(int mode)
     return mode >= VN_CNSMODE_COMPENSATED_SCALING;
 }
 
-// A surface made from curves moves with the curves that hang below it.
+// Marks surfaces as moved if a curve below them moves, since they are built from these curves.
 static void selectWithSons(VN_ElemDict *dict)
 {
     const VN_UpdList &list = dict->localUpdList;
@@ -119,7 +120,7 @@ static void selectWithSons(VN_ElemDict *dict)
     }
 }
 
-// While the user turns a joint himself, the effector's goal must wait.
+// An effector must not pull back a joint that the user turns.
 static bool hangsOnSelectedJoint(const __VN_Model *effector)
 {
     for (__VN_Model *above = effector->father; above && !vn_modelIsChainRoot(above); above = above->father)
@@ -137,7 +138,7 @@ static bool isAnimated(const VN_UpdNode &node)
     return false;
 }
 
-// Camera and light have their path at the element of their interest.
+// The relation for the path of a camera or light belongs to the element of its interest.
 static const __VN_Elem *movedElem(const VN_UpdNode &node)
 {
     const int index = node.relation == VN_REL_CAMERA_PATH  ? VN_edGetCamFromCamInt(node.element)
@@ -151,7 +152,7 @@ static bool isMovedItself(int selected)
     return selected == VN_SELECTED_NODE || selected == VN_SELECTED_HEAD;
 }
 
-// What the user changes must not be taken back by what else determines it.
+// Skips nodes that would overwrite the values that the user changes.
 static bool mustWait(const VN_UpdNode &node, int selected, int mode)
 {
     const auto *model =
@@ -191,7 +192,7 @@ static void update(VN_UpdNode &node, float time, int mode, const VN_Vector *disp
         vn_animModelSymConstrUpdate(&node, time, mode);
         return;
     case VN_REL_CLUSTER_CENTRE_MATRIX:
-        // Where the centre alone has moved, the points stay. The hold on the cluster has followed it.
+        // Only the centre has moved, so the points must stay. The constraint's matrix has been adapted to this.
         if (isCompensated(mode))
             return;
         break;
@@ -210,7 +211,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     if (dict->localUpdList.dirty && !VN_getConstraintUpdateList(group, cameraMoves))
         return;
     VN_edGetSelectedElements(dict);
-    if (vn_isKeyHeld(gl::LEFTALTKEY) && vn_isKeyHeld(gl::LEFTCTRLKEY)) // who wonders why something moves
+    if (vn_isKeyHeld(gl::LEFTALTKEY) && vn_isKeyHeld(gl::LEFTCTRLKEY)) // shows the user why something moves
         VN_updlistDump(dict, &VN_RD, &dict->localUpdList, 1);
     if (!VN_glbManip.interactiveUpdate)
         return;
@@ -230,7 +231,8 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
         if (!elem || mustWait(node, elem->selected, mode))
             continue;
         update(node, time, mode, displacement, &post);
-        // Whose plane is moved still comes from where the user had him.
+        // Notes where a plane has placed the model, so that the next update can start again from where the user put it.
+        // A model that the user moves starts from its new place.
         if (!isMovedItself(elem->selected))
             vn_restNote(node);
     }

@@ -11,12 +11,12 @@
 #include "core/model/graflist.h"
 #include "core/system/vector.h"
 
-// What the limits of positions and of rotations share
+// Shared by position limits and rotation limits
 
-// In front of a limit there may be a band where a value that goes on gets ever slower, and never reaches the limit.
+// Damping before a limit: within this band, a value approaches the limit ever more slowly and never reaches it.
 struct vn_LimitBand {
-    float width = 0.0f; // 0 none
-    float slope = 0.0f; // of the exponent
+    float width = 0.0f; // 0: no damping
+    float slope = 0.0f; // factor in the exponent
 
     vn_LimitBand() = default;
     vn_LimitBand(float bandWidth, float strength)
@@ -27,7 +27,7 @@ struct vn_LimitBand {
         }
     }
 
-    // What is left to the limit for a value that has gone so far into the band, or beyond it
+    // The distance left to the limit for a value that would be `depth` inside the band
     float rest(float depth) const { return width * expf(depth * slope); }
 };
 
@@ -36,7 +36,7 @@ struct vn_AxisLimit {
     float low, high;
 };
 
-// Of limits that cross, the upper one wins.
+// If the limits cross, the upper one wins.
 inline float vn_keepWithin(float value, const vn_AxisLimit &limit, const vn_LimitBand &band)
 {
     if (band.width > 0.0f) {
@@ -53,22 +53,22 @@ inline float vn_keepWithin(float value, const vn_AxisLimit &limit, const vn_Limi
     return value;
 }
 
-// The first relation of the type that the model holds to any item, or null. Makes none current.
+// The model's first relation of this type to any item, or null. Doesn't change the current relation.
 inline VN_ARelation *vn_constraintOf(__VN_Model *model, int id)
 {
     __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
     return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, -1, 0) : nullptr;
 }
 
-// What the user drags stops hard at its limits.
+// While the user drags a model, its limits have no damping.
 inline bool vn_isDragged(__VN_Model *model, int mode, VN_ConstraintMode kind)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
     return mode == kind && elem && elem->grafNode && elem->grafNode->selected != VN_SELECTED_NOT;
 }
 
-// A model that nothing moves is evaluated at each frame too. Damped time and again, it would creep out of the band.
-template <class Limit> // VN_RelPosLimData, VN_RelRotLimData
+// Whether the value is the result of an earlier call. It must not be damped again, or a model at rest would creep away.
+template <class Limit> // VN_RelPosLimData or VN_RelRotLimData
 bool vn_isSettled(const Limit &limit, VN_Vector value)
 {
     return limit.isSettled && value.x == limit.settled[0] && value.y == limit.settled[1] &&

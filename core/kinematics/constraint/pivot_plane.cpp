@@ -1,5 +1,5 @@
-// A model rolls on a plane: the point with which it touches is held until another one is lower. Each frame goes on from
-// the one before.
+// Rolls a model on a plane: the contact point is held until another point of the model is lower. Each frame continues
+// from the state of the last one.
 
 #include <algorithm>
 #include <cmath>
@@ -19,13 +19,13 @@
 static constexpr float FULL_FRICTION = 0.9999f;
 static constexpr float NO_WAY = 0.0001f;
 
-// The pivot stands on the top face, which the plane's own scaling raises.
+// The height of the plane's top face, on which the pivot lies.
 static float topOf(const __VN_Model *plane)
 {
     return plane->bmax.y * plane->scal.y;
 }
 
-// --- beginning
+// --- start
 
 static bool actsAt(const VN_UpdElem &input, float time)
 {
@@ -71,7 +71,8 @@ void VN_sceneConstraintInit(VN_UpdList *list)
 
 // --- rolling
 
-// 1 holds, 0 slides. Of two bodies with matter the mean counts; without any, nothing slides.
+// 1: the contact point is held, 0: it slides. If both models have matter, the mean counts; without matter nothing
+// slides.
 static float frictionBetween(const __VN_Model *a, const __VN_Model *b)
 {
     if (a->phyProps && b->phyProps)
@@ -95,14 +96,15 @@ static void takePlane(VN_AnimPivotData *state, __VN_Model *plane)
     state->plane = plane;
 }
 
-// In degrees above the plane, seen from the pivot
+// The angle above the plane in degrees, seen from the pivot
 static float elevation(VN_Vector from, VN_Vector point)
 {
     const VN_Vector arm = point - from;
     return length(arm) > 0.0f ? float(90.0 - 57.29577951308232 * VN_vectorAngle(&VN_yAxis, &arm)) : 0.0f;
 }
 
-// The pivot goes on as far as the new point lies from the old one, laid flat onto the plane.
+// Moves the pivot to the new contact point, by the distance between the old and the new point, measured along the
+// plane.
 static void passOn(VN_AnimPivotData *state, const vn_Contact &contact, VN_Vector oldPlace)
 {
     const VN_Vector way = contact.place - oldPlace;
@@ -157,7 +159,7 @@ int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int, VN_U
     return 1;
 }
 
-// --- when it rolls over
+// --- time of the change of contact points
 
 int vn_animPivotCheckTransition(const VN_UpdNode *node)
 {

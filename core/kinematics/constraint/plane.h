@@ -3,9 +3,9 @@
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 
-// A plane model as models rest on it, and where they touch it
+// Plane models on which other models rest, and the points of contact
 
-// Its axes and position, in which heights are measured. Lengths are those of the world.
+// The axes and the position of a plane, without its scaling: lengths are those in the world.
 struct vn_PlaneAxes {
     const __VN_Model *plane;
 
@@ -28,15 +28,16 @@ struct vn_PlaneAxes {
 };
 
 struct vn_Contact {
-    __VN_Model *model = nullptr; // null: nothing is over the plane
-    int32_t index = -1;          // as VN_modelTraversePnts counts
-    VN_Vector place = {};        // in the plane's axes
+    __VN_Model *model = nullptr; // null: no point is above the plane
+    int32_t index = -1;          // point number as in VN_modelTraversePnts
+    VN_Vector place = {};        // in the axes of the plane
 };
 
-// The lowest point of the model and all below it that is over the plane and not above `ceiling`. Nulls have one, too: their centre
+// The lowest point of a model and all models below it, within the rectangle of the plane and not above `ceiling`. For
+// null models their centre counts
 constexpr float VN_NO_CEILING = 1e10f;
 vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float ceiling,
                                bool ofSurfaces = false);
 
-// Of a model's points the one with that number, in the world; false: there is none any more
+// The position of a model's point in the world; false: the point no longer exists
 bool vn_tracedPoint(__VN_Model *model, int index, VN_Vector *world);

@@ -1,4 +1,4 @@
-// Where a model touches a plane, and models that rest there.
+// Finds the contact of a model with a plane, and keeps models above planes.
 
 #include <algorithm>
 #include <cmath>
@@ -16,7 +16,7 @@ namespace
 {
 struct Search {
     vn_PlaneAxes axes;
-    VN_Vector low, high; // the plane's rectangle in X and Z
+    VN_Vector low, high; // the plane's rectangle: X and Z are used
     float height;
     __VN_Model *visited;
     vn_Contact found;
@@ -69,14 +69,14 @@ bool vn_tracedPoint(__VN_Model *model, int index, VN_Vector *world)
     return wanted.found;
 }
 
-// --- resting
+// --- keeping models above the plane
 
 static VN_SelectState selectionOf(const __VN_Model *model)
 {
     return VN_SelectState(VN_stateGlData(vn_currentGrafList(), const_cast<__VN_Model *>(model)));
 }
 
-// While the user moves a part of the model, that part is held up, not all of it.
+// If the user moves only a part of the model, only that part is lifted.
 static __VN_Model *heldUp(__VN_Model *model, __VN_Model *touching, VN_SelectMode *mode)
 {
     const VN_GrafList *list = vn_currentGrafList();
@@ -98,7 +98,7 @@ static __VN_Model *heldUp(__VN_Model *model, __VN_Model *touching, VN_SelectMode
     return part;
 }
 
-// But for rounding, by which it would wander a little with each evaluation
+// Allows for rounding, by which the model would otherwise creep with each evaluation
 static bool restsThere(float distance, const VN_Vector &place, const VN_Vector &plane)
 {
     return std::fabs(distance) <= 1e-6f * (1 + length(place) + length(plane));

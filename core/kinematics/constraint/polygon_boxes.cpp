@@ -7,7 +7,7 @@
 #include "core/kinematics/constraint/surroundings.h"
 #include "core/system/vector_operators.h"
 
-static constexpr int FEWEST = 8; // polygons that aren't worth a box each
+static constexpr int FEWEST = 8; // boxes with fewer polygons aren't divided
 
 struct vn_PolygonBoxes::Item {
     VN_Vector low, high;
@@ -39,7 +39,7 @@ vn_PolygonBoxes::vn_PolygonBoxes(const VN_Mesh *mesh) : boxes(1)
         polygons.push_back(item.polygon);
 }
 
-// Halves them along the longest side.
+// Divides the polygons into halves along the longest side of their box.
 void vn_PolygonBoxes::fill(int32_t box, Item *items, int32_t first, int32_t count)
 {
     VN_Vector low = MOST, high = -MOST;

@@ -8,13 +8,14 @@
 
 struct VN_Mesh;
 
-// A bounding volume hierarchy over the polygons of a mesh: who looks for the nearest one passes over most of them.
+// A bounding volume hierarchy over the polygons of a mesh, to find the nearest polygon quickly.
 class vn_PolygonBoxes
 {
   public:
     explicit vn_PolygonBoxes(const VN_Mesh *mesh);
 
-    // look(polygon) for all that may be within reach() of the point, which shrinks while they are looked at
+    // Calls look(polygon) for all polygons whose boxes are within reach() of the point. The reach may shrink during the
+    // search
     template <class Look, class Reach>
     void eachNear(VN_Vector point, Reach reach, Look look) const
     {
@@ -30,7 +31,7 @@ class vn_PolygonBoxes
                     look(polygons[box.first + i]);
                 continue;
             }
-            // The nearer one first
+            // Visits the nearer box first
             const bool swapped = boxes[box.first].distanceTo(point) < boxes[box.first + 1].distanceTo(point);
             waiting[count++] = box.first + swapped;
             waiting[count++] = box.first + !swapped;
@@ -40,8 +41,8 @@ class vn_PolygonBoxes
   private:
     struct Box {
         VN_Vector low, high;
-        int32_t first; // of the polygons, or of two boxes inside
-        int32_t count; // of the polygons, 0 for boxes
+        int32_t first; // first polygon, or first of the two boxes inside
+        int32_t count; // number of polygons; 0: the box contains two boxes
 
         float distanceTo(VN_Vector point) const;
     };

@@ -1,4 +1,4 @@
-// Models stay inside a box or a sphere, about the world's origin or about another item.
+// Keeps models inside a box or a sphere around the world's origin or around another item.
 
 #include <algorithm>
 #include <span>
@@ -54,10 +54,11 @@ static VN_Vector centreOf(const vn_PositionLimit &limit)
     return limit.data->isRefWorld ? VN_origin : limit.reference;
 }
 
-// Where limits contradict each other, the last one wins.
+// If limits contradict each other, the last one wins.
 void vn_poslimConstraint(__VN_Model *model, const vn_PositionLimit *limits, int count, int mode)
 {
-    // A chain that has reached its goal may have been carried on since: what counts is where it ends now.
+    // Joints and effectors are moved by their goal. Once it is solved, the present position counts, since the chain may
+    // have moved.
     const bool goesByGoal = model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model);
     const bool hasGoal = goesByGoal && model->invKin && model->invKin->goalState == VN_IKGOAL_SET;
     const VN_Vector current = hasGoal ? model->invKin->goal : model->gtrs;
@@ -84,7 +85,7 @@ void vn_poslimConstraint(__VN_Model *model, const vn_PositionLimit *limits, int 
     }
 }
 
-// What the user enters for a new limit
+// Initial values of the dialog
 
 void vn_poslimSetDefault(VN_RelPosLimData *limit)
 {

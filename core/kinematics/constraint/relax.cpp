@@ -1,4 +1,4 @@
-// Objects let go of those that constrain them, and of those that they constrain.
+// Removes constraints of objects, and constraints of other objects to them.
 
 #include <algorithm>
 #include <vector>
@@ -47,9 +47,9 @@ void VN_itemRelaxConstraint(void *item, VN_GrafType type)
         VN_edElementRelaxConstraint(item, type, id);
 }
 
-// ---- Some of them
+// ---- Removing some constraints
 
-// Several relations make one constraint where it needs several points, or a cluster beside its model.
+// True for constraints that consist of several relations, for several points, or for a cluster and its model.
 static bool isOneWhole(int id)
 {
     return id == VN_REL_TWO_POINT_CONSTRAINT || id == VN_REL_THREE_POINT_CONSTRAINT ||
@@ -94,7 +94,7 @@ void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int onl
             continue;
         relaxTo(elem, chapter, VN_ARelation(*rel));
 
-        // Clusters that were moved need a geometry of their own no longer.
+        // The working copy was only needed for moving the clusters.
         const bool movesClusters = id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX;
         __VN_Model *model = movesClusters ? vn_grafnodeModel(node) : nullptr;
         if (model && !VN_isModelDeformed(model))
@@ -132,7 +132,7 @@ bool vn_isConstrained(__VN_GrafNode *node)
     return std::any_of(ids.begin(), ids.end(), [elem](int id) { return countRelations(elem, id, true) > 0; });
 }
 
-// Only the first one that it constrains
+// Only for the first model that it constrains
 static void releaseConstrained(__VN_Model *model, int id)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -168,8 +168,8 @@ int VN_constraintRelaxFromData(void *item, VN_GrafType type)
                          VN_REL_CLUSTER_CENTRE_MATRIX})
         releaseConstrained(model, id);
 
-    // Whose dynamics it has a part in is told by relations: scenes are emptied model by model, so the others can't all be
-    // looked at each time.
+    // Finds the simulated models through relations. Checking all models would be too slow when a scene is emptied model
+    // by model.
     int released = 0;
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
     for (int id = VN_REL_DEFAULT_GRAVITY; id <= VN_REL_DYNAMIC_OBSTACLE; ++id)

@@ -1,4 +1,4 @@
-// The angles of models stay between limits. Those of joints serve the inverse kinematics too.
+// Keeps the angles of models within limits. Inverse kinematics uses the limits of joints, too.
 
 #include <algorithm>
 #include <cmath>
@@ -35,7 +35,7 @@ VN_RelRotLimData *vn_rotlimCreateData()
     return data;
 }
 
-// What the user enters
+// ---- Settings
 
 void vn_rotlimSetDefault(VN_RelRotLimData *limit)
 {
@@ -104,7 +104,7 @@ void vn_rotlimApply(const __VN_GrafNode *node, const VN_RelRotLimData *entered)
         VN_itemSetConstraint(node->data, node->type, node->data, node->type, VN_REL_ROTATION_LIMIT);
 }
 
-// What becomes of it in each frame
+// ---- Evaluation
 
 static vn_LimitBand bandOf(const VN_RelRotLimData &limit)
 {
@@ -122,7 +122,7 @@ int vn_rotlimLimitState(VN_Vector rotation, const VN_RelRotLimData *limit)
     return VN_LIMIT_FREE;
 }
 
-// The glyph of a direction constraint shows whether the model may turn where it points.
+// Stores the state of the limits for the glyph of the direction constraint, which shows whether the model can follow.
 static void tellDirectionConstraint(__VN_Model *model, const VN_RelRotLimData *limit)
 {
     VN_ARelation *rel = vn_constraintOf(model, VN_REL_DIRECTION_CONSTRAINT);

@@ -1,4 +1,4 @@
-// Models with limits turn as near to a wanted turn as their limits let them, whichever frame was shown before.
+// Turns models with limits as near as possible to a wanted rotation, independent of the frame that was shown before.
 
 #include <algorithm>
 #include <cmath>
@@ -17,15 +17,15 @@
 #include "core/system/vector_operators.h"
 
 static constexpr float HALF_TURN = std::numbers::pi_v<float>;
-static constexpr float BEYOND = 0.001f; // how far models go past a limit, so that it counts as reached
+static constexpr float BEYOND = 0.001f; // tolerance past a limit, so that the limit counts as reached
 
 namespace
 {
-// The angles that the limits of an axis allow. Whole turns make no difference.
+// The angles within the limits of an axis, modulo whole turns.
 struct Range {
     float middle = 0.0f, half = HALF_TURN;
 
-    // With a limit on one side alone, the range ends at the next odd half turn: 180 degrees, 540 and so on.
+    // If only one side has a limit, the other end of the range is the next odd half turn: 180 degrees, 540 and so on.
     Range(const VN_RelRotLimData &limit, int axis)
     {
         if (!limit.minActive[axis] && !limit.maxActive[axis])
@@ -47,7 +47,7 @@ struct Range {
 };
 } // namespace
 
-// Null: the model has no limits, or they are switched off.
+// Null: the model has no limits, or they are inactive.
 static const VN_RelRotLimData *limitOf(__VN_Model *model)
 {
     const VN_ARelation *rel = vn_constraintOf(model, VN_REL_ROTATION_LIMIT);
@@ -66,18 +66,18 @@ void vn_rotlimExpect(__VN_Model *model, VN_Vector angles)
     if (!limit)
         return;
 
-    // With a limit on one side alone, only the wanted angle tells how many whole turns the model has made.
+    // If only one side has a limit, just the wanted angle says how many whole turns the model has made.
     const auto start = [limit](int axis, float angle) {
         return limit->minActive[axis] == limit->maxActive[axis] ? Range(*limit, axis).middle : angle;
     };
     model->vrot = {start(0, angles.x), start(1, angles.y), start(2, angles.z)};
 }
 
-// How far round a model may look after a target with this heading. Headings are seen from the middle of the range.
-// distance: the target's, as a multiple of its horizontal distance.
+// The nearest heading to that of the target which the limits allow. Headings are relative to the middle of the range.
+// distance: the target's distance divided by its horizontal distance.
 static float allowedHeading(const Range &y, float heading, float distance)
 {
-    // For a target above or below the model, Y reaches its limit only farther round.
+    // If the target is above or below the model, its heading can go farther before Y reaches the limit.
     const float angle = y.middle + std::copysign(y.half, heading);
     const float ahead = std::asin(std::clamp(std::sin(angle) * distance, -1.0f, 1.0f));
     const float reached = std::fabs(y.fromMiddle(std::cos(angle) < 0.0f ? HALF_TURN - ahead : ahead));
@@ -85,17 +85,17 @@ static float allowedHeading(const Range &y, float heading, float distance)
     if (std::fabs(heading) <= farthest)
         return heading;
 
-    // Where the limits nearly meet, one small step disturbs less than a whole turn within a few frames.
+    // If only a small range is forbidden, a small jump is better than turning all the way round within a few frames.
     if (HALF_TURN - y.half < HALF_TURN / 12)
         return std::copysign(farthest, heading);
 
-    // While the target passes behind the model, the model turns to the other side.
+    // Turns to the other limit gradually while the target passes behind the model.
     const float behind = std::min(HALF_TURN / 6, HALF_TURN - farthest);
     return std::copysign(farthest, heading) * std::min((HALF_TURN - std::fabs(heading)) / behind, 1.0f);
 }
 
-// Limits of Y don't keep a head from looking backwards: it could tip over instead. So where the model may stay upright,
-// with X and Z at 0, the limits of Y also hold for its heading.
+// Limits of Y alone don't keep a head from looking backwards, since it could tip over instead. So if the limits allow 0
+// for X and Z, those of Y also apply to the heading.
 VN_Vector vn_rotlimDirection(__VN_Model *model, VN_Vector direction)
 {
     const VN_RelRotLimData *limit = limitOf(model);
@@ -115,7 +115,7 @@ VN_Vector vn_rotlimDirection(__VN_Model *model, VN_Vector direction)
     if (flat < 0.0001f)
         return direction;
 
-    // A direction whose angles lie within all limits stays.
+    // Keeps a direction whose angles are within all limits.
     if (!z.isWholeTurn()) {
         const float aboutY = std::atan2(-own.z, std::hypot(own.x, own.y)), aboutZ = std::atan2(own.y, own.x);
         if ((y.has(aboutY) && z.has(aboutZ)) || (y.has(HALF_TURN - aboutY) && z.has(aboutZ + HALF_TURN)))
@@ -133,7 +133,7 @@ VN_Vector vn_rotlimDirection(__VN_Model *model, VN_Vector direction)
     return own;
 }
 
-// The cosines between the axes of two turns, added up: 3 for equal ones
+// The sum of the cosines between corresponding axes of two rotations; 3 if they are equal
 static float likeness(const VN_Vector &angles, const float rotation[4][4])
 {
     float turn[4][4], sum = 0.0f;
@@ -144,13 +144,13 @@ static float likeness(const VN_Vector &angles, const float rotation[4][4])
     return sum;
 }
 
-// Goes on from angles within the limits: one angle after the other gets its best value, given the other two.
+// Improves angles within the limits: gives each angle its best value for the other two, in several passes.
 static float approach(const Range (&ranges)[3], const float rotation[4][4], VN_Vector *angles)
 {
     float *const all[3] = {&angles->x, &angles->y, &angles->z};
-    for (int pass = 0; pass < 5; ++pass) // three are enough for all but a few
+    for (int pass = 0; pass < 5; ++pass) // three passes are nearly always enough
         for (int axis = 2; axis >= 0; --axis) {
-            // The likeness is a sine curve of each angle: three of its values tell where it is highest.
+            // The likeness is a sine function of each angle, so three values are enough to find its maximum.
             float values[3];
             for (int i = 0; i < 3; ++i) {
                 *all[axis] = 0.5f * HALF_TURN * float(i);
@@ -175,7 +175,7 @@ bool vn_rotlimTurn(__VN_Model *model, const float rotation[4][4])
         VN_matrixMultiplySub3(own, back, own);
     }
 
-    // Two triples of angles make the same turn, and often only one of them lies within the limits.
+    // There are two sets of angles for the same rotation, and often only one is within the limits.
     const Range ranges[3] = {{*limit, 0}, {*limit, 1}, {*limit, 2}};
     VN_Vector one = {ranges[0].middle, ranges[1].middle, ranges[2].middle}, best = VN_origin;
     VN_matrixExtractXyzRotation(own, &one);

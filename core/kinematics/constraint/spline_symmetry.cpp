@@ -1,4 +1,5 @@
-// A spline that is its own mirror image: its keys go in half cycles, and each tagged key has a counterpart in every one.
+// Splines that mirror themselves: their keys form half cycles, and each tagged key has a counterpart in every half
+// cycle.
 
 #include <algorithm>
 
@@ -9,7 +10,7 @@
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 
-// Null: no such spline
+// Null: the model is no such spline
 static const VN_RelSymmData *ownSymmetry(__VN_Model *model)
 {
     VN_RelSymmData *data;
@@ -39,7 +40,7 @@ void VN_symmetryCheckTagPropagation(__VN_Model *model)
     if (!data)
         return;
 
-    // The cycle may begin before the first key and end behind the last one.
+    // The cycle may begin before the first key and end after the last one.
     const int64_t half = data->hcLen, start = data->fStrt;
     const int64_t end = std::min<int64_t>(start + half * (data->fDurn + int64_t(1)), spline->nbKey);
     const auto across =
@@ -76,7 +77,8 @@ void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement
     if (firstTagged == spline->nbKey)
         firstTagged = 0;
 
-    // Along the cycle the keys go on in one direction, so what one half gains is carried into all that follow.
+    // Along the direction of the cycle, keys aren't mirrored. So the motion in one half cycle also moves all that
+    // follow.
     VN_Vector way = *displacement;
     VN_Vector carried = {data->plane == VN_MIRROR_XY ? way.x : 0, 0, data->plane == VN_MIRROR_YZ ? way.z : 0};
     bool odd = isInOddHalf(*data, firstTagged), seen = false;

@@ -1,4 +1,4 @@
-// The normal of a mesh under a model: that of the polygon over which it hangs.
+// The normal of a mesh at a model: that of the polygon above or below which the model is.
 
 #include <algorithm>
 #include <array>
@@ -19,9 +19,9 @@
 #include "core/system/vector_operators.h"
 
 static constexpr float AS_NEAR = 0.0001f; // distances that differ by less are equal
-static constexpr float BEHIND = 0.01f;    // from here on the model looks at the back, unless it only dips in
+static constexpr float BEHIND = 0.01f;    // farther behind the surface, the normal is reversed; see mayDip
 
-// Of the polygons around a vertex
+// The mean normal of the polygons at a vertex
 static VN_Vector normalAtVertex(const VN_Mesh *mesh, int vertex)
 {
     VN_Vector sum = VN_origin;
@@ -38,7 +38,7 @@ static VN_Vector normalAtVertex(const VN_Mesh *mesh, int vertex)
     return count > 1 ? sum * (1.0f / count) : sum;
 }
 
-// The polygon's loops, seen along the axis to which its plane is squarest: visit(from, to), in two coordinates
+// Calls visit(from, to) for each side of the polygon and its holes, projected along an axis to two coordinates
 template <class Visit>
 static void eachSide(const VN_Mesh *mesh, const VN_Polygon &polygon, int across, int up, Visit visit)
 {
@@ -54,8 +54,8 @@ static void eachSide(const VN_Mesh *mesh, const VN_Polygon &polygon, int across,
     }
 }
 
-// Whether the point is over or under the polygon: a ray in its plane crosses the sides an odd number of times. Where two
-// polygons meet, one of them has the point.
+// Whether the point is above or below the polygon: a ray in its plane then crosses an odd number of sides. A point on a
+// common side belongs to only one of the two polygons.
 static bool coversPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vector point)
 {
     const float n[] = {std::fabs(polygon.normal.x), std::fabs(polygon.normal.y), std::fabs(polygon.normal.z)};
@@ -85,7 +85,7 @@ static float meanDistance(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vec
 
 namespace
 {
-// Collects the nearest polygons over which the point is.
+// Collects the nearest polygons above or below which the point is.
 class Search
 {
   public:
@@ -106,7 +106,7 @@ class Search
         found.push_back({index, height});
     }
 
-    // Of those in planes equally near the one whose corners are. False: none
+    // If several planes are equally near, chooses the polygon with the nearest corners. False: none was found
     bool choose(VN_Vector *normal, float *above) const
     {
         float least = INFINITY;
@@ -130,10 +130,10 @@ class Search
     const VN_Mesh *mesh;
     VN_Vector point;
     float nearest = INFINITY;
-    std::vector<std::pair<int, float>> found; // with the heights above them
+    std::vector<std::pair<int, float>> found; // polygons, and the height of the point above them
 };
 
-// A mesh that is asked often gets boxes, as long as it keeps its shape.
+// A mesh for which normals are often computed gets a hierarchy of boxes, until its shape changes.
 struct Known {
     const VN_Mesh *mesh = nullptr;
     uint64_t shape = 0;
@@ -143,9 +143,9 @@ struct Known {
 } // namespace
 
 static constexpr int FEW_POLYGONS = 500;
-static constexpr int OFTEN = 6; // by then, looking at all polygons has taken as long as making the boxes
+static constexpr int OFTEN = 6; // so many searches without boxes take as long as building the boxes
 
-// Changes with each vertex, and with each polygon that turns. *touched: the first vertex at the point, or -1
+// A checksum of all vertices and normals. *touched: the first vertex at the point, or -1
 static uint64_t shapeOf(const VN_Mesh *mesh, VN_Vector point, int *touched)
 {
     *touched = -1;
@@ -166,7 +166,7 @@ static uint64_t shapeOf(const VN_Mesh *mesh, VN_Vector point, int *touched)
     return sum;
 }
 
-// Null: it isn't worth while
+// Null: the mesh is small, or was rarely used
 static const vn_PolygonBoxes *boxesOf(const VN_Mesh *mesh, uint64_t shape)
 {
     if (mesh->nbPolygons < FEW_POLYGONS)
@@ -203,7 +203,8 @@ static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal,
     return search.choose(normal, above);
 }
 
-// What stands on round ground sinks a little between the keys of its way.
+// How far a model may sink into the surface before the normal is reversed: on curved ground, it sinks a little between
+// keys.
 static float mayDip(__VN_Model *model)
 {
     __VN_Model *master = VN_modelMasterFromInstance(model);
@@ -226,7 +227,7 @@ int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vect
         !normalUnder(mesh, point, &found, &above))
         return 0;
 
-    // Stretched surfaces carry their normals by the inverse.
+    // Normals are transformed by the transposed inverse matrix.
     float carry[4][4];
     VN_matrixTranspose(inverse, carry);
     const VN_Vector turned = vn_alongRows(found, carry);

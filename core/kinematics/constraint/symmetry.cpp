@@ -1,4 +1,4 @@
-// A model that mirrors another one: who is tied to whom, and what the mirror makes of a transformation.
+// Symmetry between two models: finding and setting the pair, and mirroring transformations.
 
 #include <cmath>
 
@@ -30,7 +30,7 @@ VN_RelSymmData *VN_symmetryCreateData(int plane, int hcLen, int fStrt, int fDurn
     return data;
 }
 
-// The relation goes from the symmetric model to the one it mirrors, and only that end has the data.
+// The relation goes from the symmetric model to the one it mirrors. Only the symmetric model has the data.
 __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **data, int propagatingOnly,
                               int own)
 {
@@ -66,7 +66,7 @@ __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **da
     return result;
 }
 
-// --- tied and let go
+// --- setting and removing
 
 static void into(float matrix[4][4], const float rotation[4][4])
 {
@@ -101,8 +101,8 @@ static bool mirrorEachOther(const float a[4][4], const float b[4][4], int plane)
     return true;
 }
 
-// Turns are mirrored from where the model stands now. But models that are mirror images already, as a left and a right
-// wing, stay such: their turns are mirrored as they are.
+// Rotations are mirrored relative to the model's present rotation. But if the models are mirror images already, such as
+// a left and a right wing, rotations are mirrored directly, so that they stay mirror images.
 void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference)
 {
     const int plane = vn_symmetryDefaults.plane;
@@ -151,13 +151,13 @@ int VN_symmetryRelax()
     return relaxed;
 }
 
-// --- the mirror
+// --- mirroring
 
 namespace
 {
-// The plane in the axes of the world, or of an ancestor of both models
+// The mirror plane in the axes of the world, or of a common ancestor
 struct Mirror {
-    VN_Vector signs; // -1 across the plane
+    VN_Vector signs; // -1 for the axis perpendicular to the plane
     const __VN_Model *axes;
 
     Mirror(__VN_Model *model, __VN_Model *reference, const VN_RelSymmData *data)
@@ -170,7 +170,7 @@ struct Mirror {
 
     VN_Vector point(VN_Vector p) const { return {p.x * signs.x, p.y * signs.y, p.z * signs.z}; }
 
-    // Before and behind a matrix it turns what that does into its mirror image.
+    // Multiplying a matrix by this one on both sides gives the mirrored transformation.
     void matrix(float out[4][4]) const
     {
         VN_matrixCopy(VN_identite, out);
@@ -186,7 +186,7 @@ static VN_Vector mirroredPosition(const Mirror &mirror, __VN_Model *model, __VN_
     if (!mirror.axes)
         return mirror.point(local ? reference->trans : reference->gtrs);
 
-    // Into the ancestor's axes, across the plane, and back
+    // Mirrors in the ancestor's axes
     const auto &rows = mirror.axes->grot;
     const VN_Vector centre = mirror.axes->gtrs;
     const VN_Vector d = {reference->gtrs.x - centre.x, reference->gtrs.y - centre.y,
@@ -200,7 +200,8 @@ static VN_Vector mirroredPosition(const Mirror &mirror, __VN_Model *model, __VN_
     return result;
 }
 
-// What the reference turned by since the two were tied is mirrored, and the model turns by that from where it was then.
+// Mirrors the rotation of the reference, and applies it to the rotation that the model had when the constraint was
+// made.
 static VN_Vector mirroredRotation(const Mirror &mirror, __VN_Model *model, __VN_Model *reference, int local,
                                   const VN_RelSymmData *data)
 {
@@ -228,7 +229,7 @@ static VN_Vector mirroredRotation(const Mirror &mirror, __VN_Model *model, __VN_
             outOf(result, model->father->grot);
     }
 
-    VN_Vector found = local ? model->vrot : VN_Vector{}; // of all angles that fit, the nearest
+    VN_Vector found = local ? model->vrot : VN_Vector{}; // the solution nearest to these angles is returned
     VN_matrixExtractXyzRotation(result, &found);
     return found;
 }

@@ -1,4 +1,4 @@
-// The icons of gravity, forces, wind, fans and nails, and what their place says.
+// The icons of gravity, forces, wind, fans and nails, and their directions.
 
 #include <algorithm>
 #include <iterator>
@@ -11,7 +11,7 @@
 
 float vn_dynaFanAngle = 0;
 
-// Lengths are centimetres here: gravity is that of the earth, more or less.
+// Lengths are in centimetres, so 910 is roughly the gravity of the earth.
 static constexpr vn_ConstraintIcon icons[] = {
     {VN_DYNCONS_DEF_GRAVITY, VN_ALGO_DEF_GRAVITY, "defgrav", {1, -910, 1}},
     {VN_DYNCONS_GRAVITY, VN_ALGO_GRAVITY, "grav", {1, -910, 1}},
@@ -75,7 +75,7 @@ __VN_Model *VN_dynaConstraintGet(int type, int select)
 
 VN_Vector vn_constraintDirection(const __VN_Model *icon, const __VN_Model *axes, int axis, int scaled)
 {
-    // The matrix keeps the sign of a scaling, which gscl loses under classic scaling.
+    // Uses gmat, since gscl loses the sign of a scaling under classic scaling.
     const float *row = scaled ? icon->gmat[axis] : icon->grot[axis];
     return vn_directionInto(axes, {row[0], row[1], row[2]});
 }
