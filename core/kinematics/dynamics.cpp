@@ -103,7 +103,7 @@ int vn_dynaGiveBodyRecords(__VN_Model *model)
 
 // ---- Chains
 
-// The integration stays stable below this step, in seconds; a frame takes as many as it needs.
+// The integration is stable for steps below `longest`, in seconds. A frame gets as many steps as that needs.
 void vn_dynachnDeltatCompute(__VN_DynaChnVars *chain)
 {
     constexpr double longest = 0.00086;
@@ -154,7 +154,7 @@ void VN_dynachnvarCopy(const __VN_DynaChnVars *source, __VN_DynaChnVars *target,
     if (source == target)
         return;
 
-    // All but the run and its transitions, which belong to one chain alone.
+    // Doesn't copy the state of the run and the transitions, which belong to one chain only.
     const __VN_DynaChnVars own = *target;
     *target = *source;
     target->inSegment = own.inSegment;

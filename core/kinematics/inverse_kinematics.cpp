@@ -58,7 +58,7 @@ void VN_invKinDispose(VN_InvKin **record)
     }
 }
 
-// ---- Along a chain: from first son to first son
+// ---- Traversing a chain, from first child to first child
 
 __VN_Model *VN_skeChainRoot(__VN_Model *model)
 {
@@ -179,7 +179,7 @@ void VN_invKinGoalInvalidate(__VN_Model *model)
         end->invKin->goalState = VN_IKGOAL_NONE;
 }
 
-// What only turns the plane in which a chain bends leaves its end alone.
+// An up vector or preferred axis only turns the plane in which a chain bends, and doesn't move its end.
 static bool movesFollower(const VN_ARelation &relation)
 {
     const int id = relation.id;
@@ -260,13 +260,14 @@ void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector pos
         VN_invKinGetSubChainFirstJnt(joint, 1, time, &steps) != joint)
         return;
 
-    // The chain is solved anew with each position, for the goal that it has or where it ends.
+    // The chain must be solved again when this position changes, for its present goal, or for the present place of its
+    // end.
     __VN_Model *end = VN_invKinGetSubChainEffector(joint->son, 1, time, &steps);
     const int state = end && end->invKin ? end->invKin->goalState : VN_IKGOAL_NONE;
     if (end && state == VN_IKGOAL_SOLVED)
         end->invKin->goalState = VN_IKGOAL_SET;
     else if (end && state == VN_IKGOAL_NONE && !VN_interactive) {
-        vn_modelUpdateBranch(joint->father, joint); // what has moved above may not have brought it along yet
+        vn_modelUpdateBranch(joint->father, joint); // brings the chain up to date with the models above
         VN_invKinSetGoal(end, end->gtrs);
     }
 
@@ -284,7 +285,7 @@ static bool isSpatial(__VN_Model *joint)
     return root && root->invKin && root->invKin->chainType == VN_CHAIN_SPATIAL;
 }
 
-// A chain that prefers to be straight wouldn't know which way to bend.
+// Keeps a small bend, since a straight chain doesn't know in which direction to bend.
 static float keptBent(float angle, float whenStraight)
 {
     constexpr float smallestBend = 0.05f;

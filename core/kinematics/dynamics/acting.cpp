@@ -1,4 +1,4 @@
-// What acts on a body besides other bodies: gravity, forces, wind, fans and nails.
+// Everything that acts on a body except other bodies: gravity, forces, wind, fans and nails.
 
 #include <algorithm>
 
@@ -11,14 +11,14 @@
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/model/scaling.h"
 
-// ---- What the wind meets
+// ---- Surfaces for the wind
 
 static vn_Matrix3 turnBetween(const __VN_Model *model, const __VN_Model *axes)
 {
     return vn_matrixFrom<4>(axes->grot) * transposed(vn_matrixFrom<4>(model->grot));
 }
 
-// The faces of its box, in the axes of the body
+// Adds the faces of the model's box, in the axes of the body
 static void addPatchesOfBox(const __VN_Model *model, const __VN_Model *body, std::vector<vn_Patch> &patches)
 {
     const VN_Vector scaling = model->gscl * 0.5f;
@@ -41,7 +41,7 @@ static void addPatchesOfBox(const __VN_Model *model, const __VN_Model *body, std
         }
 }
 
-// 0: it has no surface
+// 0: the model has no surface
 static int addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::vector<vn_Patch> &patches)
 {
     const vn_MeshPtr mesh(VN_modelConvertToMesh(model));
@@ -69,7 +69,8 @@ static int addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::v
     return 1;
 }
 
-// A joint meets the wind with what is attached to it, or with its bone; a dynamic model with all its solids.
+// The surfaces of a joint are those of the models attached to it, or of its bone; a dynamic model has those of all its
+// solids.
 static std::vector<vn_Patch> patchesOf(__VN_Model *body, const __VN_DynaChnVars &chain)
 {
     std::vector<vn_Patch> patches;
@@ -91,7 +92,7 @@ static std::vector<vn_Patch> patchesOf(__VN_Model *body, const __VN_DynaChnVars 
     return patches;
 }
 
-// ---- A body and what acts on it
+// ---- Collecting what acts on a body
 
 static VN_Dvector gravityOf(const __VN_Model *model, bool *own)
 {
@@ -145,7 +146,7 @@ vn_ActedBody vn_actedBody(vn_Chain &chain, int index)
 
 namespace
 {
-// Wind and fans blow along the X axis of their icon, a fan only in front of it and less the farther away.
+// Wind and fans blow along the X axis of their icon. A fan only acts in front of it, and weaker with the distance.
 class Wind
 {
   public:
@@ -158,7 +159,7 @@ class Wind
 
     VN_Dvector direction() const { return turn.x; }
 
-    // How hard it presses on a patch that faces it, and where. 0: it blows past it
+    // The force on a patch that faces the wind, and where it acts. 0: the wind misses the patch
     double pressOn(const vn_Body &body, const vn_Patch &patch, VN_Dvector *point) const
     {
         *point = vn_pointOf(body, patch.centre);
@@ -173,7 +174,8 @@ class Wind
             for (const int side : {0, 1})
                 blown = vn_clipped(blown, axis, limits[axis][side], side ? -1 : 1);
 
-        // What is left, in triangles. The strength falls evenly, so that of the middle counts for all.
+        // Computes area and centre of the clipped polygon from its triangles. The strength is linear, so its value at
+        // the centre is the mean.
         VN_Dvector middle = {0, 0, 0};
         double area = 0;
         for (size_t i = 2; i < blown.size(); ++i) {
@@ -190,7 +192,7 @@ class Wind
 
   private:
     bool fan;
-    vn_Matrix3 turn; // rows: the axes
+    vn_Matrix3 turn; // its rows are the axes of the icon
     VN_Dvector place;
     double reach, strength, halfWidth;
 };
@@ -240,7 +242,7 @@ void vn_holdNails(vn_ActedBody &acted, double step)
         if (entry->type != VN_DYNCONS_NAIL || stiffness <= 0)
             continue;
 
-        // A place along the bone is pulled to the nail, without swinging past it.
+        // Pulls a point on the bone towards the nail, so that it doesn't swing past the nail.
         vn_Body &body = acted.body();
         const __VN_Model *end = model->type == VN_MODELTYPE_JOINT ? model->son : nullptr;
         const double along = end ? length(vn_pointInto(model, end->gtrs)) : 0;

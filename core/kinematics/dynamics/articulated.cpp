@@ -4,7 +4,7 @@
 
 #include "core/system/check.h"
 
-// What a body would oppose alone, carried into the world's axes
+// Sets the inertia to that of the body alone, in the world's axes
 static void resetInertia(vn_Body &body)
 {
     body.rotary = body.turn * body.inertia * transposed(body.turn);
@@ -12,7 +12,7 @@ static void resetInertia(vn_Body &body)
     body.linear = vn_diagonal(body.mass);
 }
 
-// The inverse in the axes of a body that may turn about some of them alone
+// The inverse for a body that can turn only about some of its axes
 static vn_Matrix3 inverseWithout(const bool locked[3], const vn_Body &body)
 {
     vn_Matrix3 own = transposed(body.turn) * body.rotary * body.turn;
@@ -35,7 +35,7 @@ static VN_Dvector diagonalOf(const vn_Matrix3 &m)
 
 void vn_chainBrake(vn_Chain &chain, const std::vector<VN_Dvector> &shares)
 {
-    // What hangs on a joint turns with it like one body.
+    // The friction must move a joint with everything attached to it, so their inertia is added up.
     for (vn_Body &body : chain.bodies)
         resetInertia(body);
     for (size_t i = chain.bodies.size(); i-- > 0;) {
@@ -54,13 +54,14 @@ void vn_chainBrake(vn_Chain &chain, const std::vector<VN_Dvector> &shares)
     }
 }
 
-// From the last body to the first, each joint is taken out of the equations. With R, C, L for rotary, coupling and linear, B for
-// brake, G for gives, dw and a for what the body does, dw' and a' for its parent, and [arm] v = arm x v:
-//     its torque    twist = R dw + C a + B (dw - dw')    so dw = G (twist + B dw' - C a), where G = inverse(R + B)
-//     its place     a = a' + transposed([arm]) dw' + swing
-//     on its joint  force = transposed(C) dw + L a - push,  torque = [arm] force + B (dw' - dw)
-// What dw' and a' are multiplied by in the last line is what the parent has to bear besides its own.
-// With friction it goes by the speed of the end of the step: then it never turns a joint back, however strong it is.
+// Eliminates the joints from the equations, from the last body to the first. R, C and L stand for rotary, coupling and
+// linear, B for brake, G = inverse(R + B) for gives, dw and a for the accelerations of the body, dw' and a' for those
+// of its parent, and [arm] v = arm x v:
+//     torque on the body   twist = R dw + C a + B (dw - dw')    so dw = G (twist + B dw' - C a)
+//     motion of its place  a = a' + transposed([arm]) dw' + swing
+//     load on its joint    force = transposed(C) dw + L a - push,  torque = [arm] force + B (dw' - dw)
+// The factors of dw' and a' in the last line are added to the inertia of the parent. Friction uses the speed at the end
+// of the step, so that it can never turn a joint back, however strong it is.
 void vn_chainArticulate(vn_Chain &chain, double step)
 {
     for (vn_Body &body : chain.bodies)
@@ -73,7 +74,7 @@ void vn_chainArticulate(vn_Chain &chain, double step)
         const bool anyLocked = i == 0 && (chain.locked[0] || chain.locked[1] || chain.locked[2]);
         body.gives = anyLocked ? inverseWithout(chain.locked, body) : inverse(body.rotary);
 
-        // The joint lets the body turn, so only what is left of its resistance reaches the parent.
+        // The joint lets the body turn, so the parent feels only the remaining part of its inertia.
         const vn_Matrix3 answer = body.gives * body.coupling;
         body.linear = body.linear - transposed(body.coupling) * answer;
         if (body.parent < 0) {
@@ -92,9 +93,9 @@ void vn_chainArticulate(vn_Chain &chain, double step)
     }
 }
 
-// Answers what the bodies are given, forces by accelerations or impulses by changes of velocity: the equations above, with all
-// that isn't multiplied by dw' or a' handed on to the parent, and then solved from the first body to the last. `base`: what the
-// first body's origin does besides
+// Solves the equations above: passes everything without a factor dw' or a' on to the parent, then computes the motion
+// from the first body to the last. Works for forces, which give accelerations, and for impulses, which give changes of
+// velocity. base: given acceleration of the first body's place
 static void answer(vn_Chain &chain, VN_Dvector base)
 {
     for (size_t i = chain.bodies.size(); i-- > 0;) {
@@ -125,8 +126,8 @@ static void answer(vn_Chain &chain, VN_Dvector base)
 
 void vn_chainAccelerate(vn_Chain &chain, double step)
 {
-    // Turning bodies pull by their speed in the middle of the step. With that of its start they would gain energy. But an
-    // impact is over at once.
+    // Gyroscopic and centripetal forces use the velocity in the middle of the step, since that at its start would add
+    // energy. With contacts they use the start, since an impact happens at once.
     const double ahead = chain.touches ? 0 : 0.5 * step;
     for (vn_Body &body : chain.bodies) {
         const VN_Dvector w = body.w + body.dw * ahead;
@@ -167,7 +168,8 @@ void vn_chainMove(vn_Chain &chain, double step)
     for (vn_Body &body : chain.bodies) {
         body.turn = vn_squared(vn_turnBy(body.w * step) * body.turn);
         if (body.parent < 0) {
-            // The speed of the end of the step, which holds what rests, is ahead of what falls by half a step.
+            // The velocity at the end of the step is right for bodies at rest; for falling bodies it is half a step too
+            // late.
             const VN_Dvector ahead =
                 chain.touches || chain.held ? VN_Dvector{0, 0, 0} : body.a * (0.5 * step);
             body.place += (body.v - ahead) * step;

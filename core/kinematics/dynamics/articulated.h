@@ -7,42 +7,42 @@
 struct __VN_DynaChnVars;
 struct __VN_Model;
 
-// The articulated-body algorithm: how a tree of rigid bodies, tied together by ball joints, answers forces and impulses on
-// any of them. A body alone is such a tree too. All vectors are those of the world; the time grows with the number of bodies
-// of the chain.
+// The articulated-body algorithm: computes how a tree of rigid bodies, connected by ball joints, responds to forces and
+// impulses. A single body is such a tree, too. Vectors are in the world unless noted. The time is proportional to the
+// number of bodies.
 
 struct vn_Body {
-    VN_Dvector place = {0, 0, 0}; // of its joint; of a body that moves freely its centre of mass
-    vn_Matrix3 turn = {};         // from its axes to the world's
-    VN_Dvector v = {0, 0, 0};     // velocity of its place
-    VN_Dvector w = {0, 0, 0};     // angular velocity, radians
+    VN_Dvector place = {0, 0, 0}; // position of its joint; for a free single body of its centre of mass
+    vn_Matrix3 turn = {};         // rotation from the body's axes to the world
+    VN_Dvector v = {0, 0, 0};     // velocity of `place`
+    VN_Dvector w = {0, 0, 0};     // angular velocity in radians
 
     __VN_Model *model = nullptr;
-    int parent = -1; // in its chain, always before the body; -1: the first one
+    int parent = -1; // index in the chain, lower than its own; -1: the first body
 
     double mass = 0;
-    VN_Dvector centre = {0, 0, 0}; // of mass, from its place, own axes
-    vn_Matrix3 inertia = {};       // about its place, own axes
-    VN_Dvector origin = {0, 0, 0}; // of its model, from its place, own axes
-    VN_Dvector offset = {0, 0, 0}; // of its joint, in the parent's axes
-    // Of its joint, about its own axes: torque against each radian a second. vn_chainBrake sets it
+    VN_Dvector centre = {0, 0, 0}; // centre of mass relative to `place`, in the body's axes
+    vn_Matrix3 inertia = {};       // about `place`, in the body's axes
+    VN_Dvector origin = {0, 0, 0}; // origin of its model relative to `place`, in the body's axes
+    VN_Dvector offset = {0, 0, 0}; // position of its joint in the parent's axes
+    // Friction of its joint about the body's axes: torque per radian per second. vn_chainBrake sets it
     VN_Dvector friction = {0, 0, 0};
 
-    VN_Dvector force = {0, 0, 0}, torque = {0, 0, 0}; // given for the step, at its place
-    VN_Dvector a = {0, 0, 0}, dw = {0, 0, 0};         // what forces made of it in the last step
+    VN_Dvector force = {0, 0, 0}, torque = {0, 0, 0}; // input of a step, acting at `place`
+    VN_Dvector a = {0, 0, 0}, dw = {0, 0, 0};         // accelerations in the last step
 
-    // What the body and all that hangs on it oppose to being moved at its place: torque = rotary dw + coupling a, force =
+    // Inertia of the body with everything attached to it, at `place`: torque = rotary dw + coupling a, force =
     // transposed(coupling) dw + linear a
     vn_Matrix3 rotary, coupling, linear;
-    vn_Matrix3 brake;       // friction in a step
-    vn_Matrix3 gives;       // inverse of rotary and brake, without locked axes
+    vn_Matrix3 brake;       // friction for the present step
+    vn_Matrix3 gives;       // inverse of rotary + brake, without locked axes
     VN_Dvector arm;         // from the parent's place to its own
-    VN_Dvector swing;       // acceleration of its place by the parent's turning
-    VN_Dvector push, twist; // given to it, and to what hangs on it
-    VN_Dvector dv, dturn;   // the answer
+    VN_Dvector swing;       // centripetal acceleration of its place by the parent's rotation
+    VN_Dvector push, twist; // force and torque on it and on everything attached to it
+    VN_Dvector dv, dturn;   // result: changes of velocity and angular velocity
 };
 
-// Where a point of its model is; own axes
+// Converts a point from the model's axes to the world
 inline VN_Dvector vn_pointOf(const vn_Body &body, VN_Dvector point)
 {
     return body.place + body.turn * (body.origin + point);
@@ -57,30 +57,30 @@ struct vn_Chain {
     __VN_Model *model = nullptr;
     __VN_DynaChnVars *vars = nullptr;
     std::vector<vn_Body> bodies;
-    bool held = false;                    // the first body's place moves as it is told
-    VN_Dvector heldBy = {0, 0, 0};        // its acceleration then
-    bool locked[3] = {};                  // axes of the first body that don't turn by themselves
-    bool touches = false;                 // anything, in this step
-    bool rolls = false;                   // on what isn't a body, in this step
-    bool wasHeld = false, wasHit = false; // in this frame: it rested on an obstacle; it met one
-    bool wasFree = false;                 // and it touched nothing for a while
-    bool wasAmong = false;                // and it touched several obstacles at once, a body among them
-    vn_Matrix3 gives = {};                // how the first body's place answers a force
+    bool held = false;                    // the position of the first body is given by animation
+    VN_Dvector heldBy = {0, 0, 0};        // its acceleration in that case
+    bool locked[3] = {};                  // locked rotation axes of the first body
+    bool touches = false;                 // touches something in this step
+    bool rolls = false;                   // rolls on an obstacle that isn't a body, in this step
+    bool wasHeld = false, wasHit = false; // in this frame: it rested on an obstacle; it had an impact
+    bool wasFree = false;                 // in this frame: it touched nothing for some time
+    bool wasAmong = false;                // in this frame: it touched several obstacles at once, one of them a body
+    vn_Matrix3 gives = {};                // change of velocity of the first body's place per force
 };
 
-// Friction that takes that share of a joint's speed in a second, by its axes, whatever hangs on it. The first body's joint has
-// none when it isn't held
+// Sets the friction of joints from the share of the speed that it takes away per second, for each axis, independent of
+// what is attached. The first body's joint only has friction if it is held
 void vn_chainBrake(vn_Chain &chain, const std::vector<VN_Dvector> &shares);
 
-// After the bodies have turned, before anything else
+// Prepares a step. Call it first after the rotations have changed
 void vn_chainArticulate(vn_Chain &chain, double step);
 
-// One step under the forces and torques of the bodies: their velocities. Places follow by vn_chainMove
+// Computes new velocities from the forces and torques on the bodies; vn_chainMove then moves them
 void vn_chainAccelerate(vn_Chain &chain, double step);
 void vn_chainMove(vn_Chain &chain, double step);
 
-// An impulse on one body, at a point of the world
+// Applies an impulse to a body at a point in the world
 void vn_chainPush(vn_Chain &chain, int body, VN_Dvector point, VN_Dvector impulse);
 
-// How much faster the point goes for an impulse there, by its direction
+// The matrix that gives the change of a point's velocity for an impulse at that point
 vn_Matrix3 vn_chainGives(vn_Chain &chain, int body, VN_Dvector point);

@@ -5,9 +5,9 @@
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 
-// The bodies of a chain, and the way between the world and the axes of a model.
+// The bodies of a chain, and conversions between the world and the axes of a model.
 
-// Into the axes that are the rows of a matrix
+// Converts a vector into the axes that are the rows of a matrix
 template <int N>
 VN_Vector vn_turned(const float (*m)[N], VN_Vector v)
 {
@@ -15,7 +15,7 @@ VN_Vector vn_turned(const float (*m)[N], VN_Vector v)
             m[2][0] * v.x + m[2][1] * v.y + m[2][2] * v.z};
 }
 
-// and back
+// The inverse of vn_turned
 template <int N>
 VN_Vector vn_turnedBack(const float (*m)[N], VN_Vector v)
 {
@@ -23,7 +23,7 @@ VN_Vector vn_turnedBack(const float (*m)[N], VN_Vector v)
             m[0][2] * v.x + m[1][2] * v.y + m[2][2] * v.z};
 }
 
-// Between the world and a model's axes, without its scaling; null: the world
+// Conversions between the world and a model's axes, without its scaling. model null: no conversion
 inline VN_Vector vn_directionInto(const __VN_Model *model, VN_Vector world)
 {
     return model ? vn_turned<4>(model->grot, world) : world;
@@ -53,7 +53,7 @@ inline bool vn_isRootOfJoints(const __VN_Model *chain)
     return chain->type == VN_MODELTYPE_NULL;
 }
 
-// null: a root without joints
+// Null: the root has no joints
 inline __VN_Model *vn_firstBody(const __VN_Model *chain)
 {
     if (!vn_isRootOfJoints(chain))
@@ -64,7 +64,7 @@ inline __VN_Model *vn_firstBody(const __VN_Model *chain)
     return first;
 }
 
-// By the joint list, each behind its parent: visit(body)
+// Calls visit(body) for each body, parents first
 template <class Visit>
 void vn_eachBody(const __VN_Model *chain, Visit visit)
 {
@@ -72,23 +72,23 @@ void vn_eachBody(const __VN_Model *chain, Visit visit)
         visit(body);
 }
 
-// The model that gives a joint its shape and weight: attached to it beside the next part of the chain. Or null
+// The model that gives a joint its shape and mass: the sibling of the next part of the chain. Null: none
 inline __VN_Model *vn_bodyOfJoint(const __VN_Model *joint)
 {
     return joint->type == VN_MODELTYPE_JOINT && joint->son ? joint->son->brother : nullptr;
 }
 
-int vn_modelIsSolid(const __VN_Model *model); // a surface, mesh or metaball: it can have a weight
+int vn_modelIsSolid(const __VN_Model *model); // a surface, mesh or metaball, which can have a mass
 
-void vn_dynaPropertiesRemove(__VN_Model *model); // with those of all that belongs to its body
+void vn_dynaPropertiesRemove(__VN_Model *model); // also from the other models of its body
 
-// For undo, which joins them as they were: nobody is asked
+// Makes `child` a part of the parent's body again, for undo; asks no questions
 void vn_dynaBecomePartAgain(const __VN_Model *parent, __VN_Model *child);
 
-// A joint's body moves with the joint, a skin with its skeleton: neither is simulated by itself
+// 1: the body of a joint, or a skin, which moves with its skeleton. Such models aren't simulated by themselves
 int vn_isMovedByChain(const __VN_Model *model);
 
-// Start, all below it, its later brothers and all below those: visit(model) answers false to end it
+// Calls visit(model) for `start`, its later siblings, and all models below these, until it returns false
 template <class Visit>
 void vn_eachBeside(__VN_Model *start, Visit visit)
 {
@@ -104,7 +104,7 @@ void vn_eachBeside(__VN_Model *start, Visit visit)
     }
 }
 
-// What can be simulated of the current scene, roots of joints and dynamic models: visit(node, model)
+// Calls visit(node, model) for all roots of joints and dynamic models in the current scene that can be simulated
 template <class Visit>
 void vn_eachChain(Visit visit)
 {
@@ -114,13 +114,14 @@ void vn_eachChain(Visit visit)
             visit(node, model);
 }
 
-void vn_dynachnDeltatCompute(__VN_DynaChnVars *chain);   // length and number of steps, from the frame rate
-void VN_modelKineStateRecordState(__VN_Model *model);    // where it is now; velocities stay
-void vn_modelMeasureStep(__VN_Model *model, float step); // VN_modelKineStateCompute, whatever moves the model
+void vn_dynachnDeltatCompute(__VN_DynaChnVars *chain);   // computes the steps from the frame rate
+void VN_modelKineStateRecordState(__VN_Model *model);    // stores the present position, but no velocities
+void vn_modelMeasureStep(__VN_Model *model, float step); // like VN_modelKineStateCompute, but also for simulated models
 
-// The turn from one rotation to another, in radians about the axes of either. Half a turn has no side, and counts as none
+// The rotation vector from one rotation to another, in radians. It is the same in the axes of both. 0 for half a turn,
+// whose direction isn't defined
 VN_Vector vn_turnBetween(const float from[3][3], const float to[4][4]);
 
-// Between the world and the translation of a model in its father, by the second
+// Convert a speed between the world and the translation of a model in its parent, per second
 VN_Vector vn_speedInFather(const __VN_Model *model, VN_Vector world);
 VN_Vector vn_speedOutOfFather(const __VN_Model *model, VN_Vector speed);

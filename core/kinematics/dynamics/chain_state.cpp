@@ -1,4 +1,4 @@
-// Chains on their way from the models into a simulated frame and back.
+// Builds the chains for a simulated frame from the models, and writes the result back.
 
 #include <math.h>
 
@@ -25,7 +25,7 @@ static vn_Body bodyOf(__VN_Model *model)
     body.w = inWorld(model, state.w);
     body.dw = inWorld(model, state.dw);
 
-    // A dynamic model is its whole hierarchy.
+    // A dynamic model has the mass of its whole hierarchy.
     const __VN_DynaMatterInfo &matter = *model->phyProps;
     const __VN_DynaChnVars *whole = model->chnVars;
     body.mass = whole ? whole->mass : matter.mass;
@@ -34,7 +34,7 @@ static vn_Body bodyOf(__VN_Model *model)
     return body;
 }
 
-// What is locked follows its animation, or with followRot off stands in the way of all that would turn it.
+// Locked axes follow the animation; with followRot off they don't turn at all.
 static void lockTurns(vn_Chain &chain, double duration)
 {
     vn_Body &first = chain.bodies[0];
@@ -51,7 +51,7 @@ static void lockTurns(vn_Chain &chain, double duration)
     first.dw = {0, 0, 0};
 }
 
-// It goes on as its animation had it go in the last frame; the speed changes evenly, not at once.
+// Moves the first body as in the last frame of its animation. The speed changes evenly over the frame, not at once.
 static void hold(vn_Chain &chain, double duration)
 {
     vn_Body &first = chain.bodies[0];
@@ -63,7 +63,7 @@ static void hold(vn_Chain &chain, double duration)
         first.v = {0, 0, 0};
 }
 
-// The origin of a free body is a matter of modelling. From far away its turning would count for much more than itself.
+// Computes with the centre of mass, since the model's origin may be far away from it, which would cost precision.
 static void takeCentreForPlace(vn_Body &body)
 {
     const VN_Dvector lever = body.turn * body.centre;
@@ -112,7 +112,7 @@ vn_Chain vn_chainBegin(__VN_Model *model, double duration)
     return chain;
 }
 
-// ---- Back
+// ---- Writing back
 
 VN_Vector vn_speedInFather(const __VN_Model *model, VN_Vector world)
 {
@@ -134,7 +134,7 @@ static void turnModel(__VN_Model *model, const vn_Matrix3 &local, const bool loc
     VN_Vector angles = model->vrot;
     VN_matrixExtractXyzRotation(turn, &angles);
 
-    // Angles go on past a whole turn, as the animation between frames has to.
+    // Doesn't wrap angles at whole turns, since the animation interpolates between frames.
     for (int i = 0; i < 3; ++i)
         if (float &angle = (&model->vrot.x)[i]; !locked[i])
             angle += float(remainder(double((&angles.x)[i]) - angle, 2 * M_PI));
@@ -155,12 +155,12 @@ static bool isSound(const vn_Chain &chain)
     for (const vn_Body &body : chain.bodies)
         sum += dot(body.place, body.place) + dot(body.v, body.v) + dot(body.w, body.w) + length(body.turn.x) +
                length(body.turn.y) + length(body.turn.z);
-    return std::isfinite(float(sum)); // models hold single precision
+    return std::isfinite(float(sum)); // in single precision, as models store it
 }
 
 void vn_chainEnd(const vn_Chain &chain)
 {
-    // Bodies without measure may come to speeds that no number holds. They stay where the last frame had them.
+    // Extreme settings can lead to infinite speeds. The bodies then stay where they were in the last frame.
     if (!isSound(chain)) {
         for (const vn_Body &body : chain.bodies)
             body.model->kineInfo->v = body.model->kineInfo->w = {};

@@ -1,4 +1,4 @@
-// The commands of dynamics: running simulations, clearing them, taking properties away.
+// Commands: run simulations, clear them, and remove physical properties.
 
 #include <algorithm>
 
@@ -16,12 +16,12 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 
-// What VN_refreshSystem brings up to date
+// Flags for VN_refreshSystem
 static constexpr int AFTER_FRAME = 0x37, AFTER_CLEARING = 0x0f;
 
 // ---- Runs
 
-// Segments and places may be others by now: from the start all begins anew.
+// Removes old results. A run from the start removes all, since segments and positions may have changed.
 static void clearFormerRun(int fromStart)
 {
     vn_eachChain([=](__VN_GrafNode *, __VN_Model *chain) {
@@ -43,7 +43,7 @@ void vn_simulateSegmentLaunch(int fromStart)
     const vn_AlwaysEvaluated evaluated;
     clearFormerRun(fromStart);
 
-    // Some frames before, so that what is thrown by its animation is known to move.
+    // Starts a few frames earlier, so that the speed of bodies that are thrown by animation can be measured.
     first = fromStart ? std::max(first - 3, VN_frameStart) : VN_frameCurrent;
     last = std::min(last + 1, VN_frameEnd);
     if (last <= first)
@@ -63,9 +63,9 @@ void vn_simulateSegmentLaunch(int fromStart)
     }
     vn_dynaRunningFlagsClear();
     vn_dynaMeshesForget();
-    VN_frameCurrent = std::max(VN_frameCurrent - 1, first); // the last one that was evaluated
+    VN_frameCurrent = std::max(VN_frameCurrent - 1, first); // the last frame that was evaluated
     VN_glbAnim.simulating = 0;
-    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // as its keys are played from now on
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // shows the frame as it will be played
     vn_refreshAll();
 }
 
@@ -108,9 +108,9 @@ void vn_stabilizeLaunch()
     vn_refreshAll();
 }
 
-// ---- On the selection
+// ---- Commands on the selection
 
-// visit(chain) answers false to end the command. The node shows unselected while its chain is worked on.
+// Calls visit(chain) until it returns false. Each node is shown as unselected during its call.
 template <class Visit>
 static int eachSelectedChain(Visit visit)
 {
@@ -160,7 +160,7 @@ void vn_simulateSaveKey()
         VN_displayStatusMessage("End transition keyed.");
 }
 
-// Asks once for all
+// Asks once for all selected chains
 static bool mayLoseSimulations()
 {
     int count = 0;
@@ -189,10 +189,10 @@ void vn_doOperationDynamics(int operation)
         }
         return true;
     });
-    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // others follow the bodies
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // other models may depend on the bodies
 }
 
-// ---- Properties are taken away
+// ---- Removing properties
 
 void vn_dynaPropertiesRemove(__VN_Model *model)
 {
@@ -213,7 +213,7 @@ void vn_dynaPropertiesRemove(__VN_Model *model)
     VN_modelDynaInfoDispose(model, 0);
 }
 
-// False: the user thought better of it
+// False: the user cancelled
 static bool removeProperties(__VN_Model *model)
 {
     if (model->chnVars && model->chnVars->simExist) {
@@ -236,7 +236,7 @@ void vn_dodynamicInfoRemove()
         if (__VN_Model *model = vn_grafnodeModel(node); model && node->selected != VN_SELECTED_NOT)
             selected.push_back(model);
 
-    // What is attached to a joint has some, too.
+    // Models attached to a joint have properties, too.
     std::vector<__VN_Model *> owners = selected;
     std::erase_if(owners, [](const __VN_Model *model) {
         return !model->chnVars && !(vn_isMovedByChain(model) && model->phyProps);

@@ -5,9 +5,9 @@
 #include "core/kinematics/dynamics/body.h"
 #include "core/model/scaling.h"
 
-// The ways between the axes that meet in a contact: body, chain, world, obstacle, contact. All of them only turn.
+// Conversions between the axes of a contact: body, chain, world, obstacle and contact. All of them are rotations.
 
-// visit(entry) for each that it may touch, in the order of its list
+// Calls visit(entry) for each obstacle that the body may touch, in the order of its list
 template <class Visit>
 void vn_eachObstacle(const __VN_Model *body, Visit visit)
 {
@@ -27,13 +27,13 @@ inline VN_Vector vn_chainToBody(const __VN_Model *body, VN_Vector v)
     return vn_turned<3>(body->jntVars->RIt, v);
 }
 
-// The model whose axes a chain is simulated in; null: the world
+// The model in whose axes a chain is simulated; null: the world
 inline const __VN_Model *vn_axesOfChain(const __VN_Model *chain)
 {
     return vn_isRootOfJoints(chain) ? chain : chain->father;
 }
 
-// The matter whose friction and elasticity count for a part of a body
+// The matter that defines friction and elasticity for a part of a body
 inline const __VN_DynaMatterInfo *vn_matterOf(const __VN_Model *part, const __VN_Model *body)
 {
     return part && part->phyProps ? part->phyProps : body->phyProps;
@@ -70,7 +70,7 @@ class vn_ContactAxes
         return vn_directionOutOf(obstacle, toObstacle(contact));
     }
 
-    // Up from the chain to the contact, and down again
+    // From the axes of the chain to those of the contact, and back
     VN_Vector up(VN_Vector v) const { return worldToContact(vn_directionOutOf(chain, v)); }
     VN_Vector down(VN_Vector v) const { return vn_directionInto(chain, contactToWorld(v)); }
 
@@ -81,7 +81,7 @@ class vn_ContactAxes
 
 // ---- Motion
 
-// The simulated body that a model moves with, or null
+// The simulated body that a model is part of, or null
 inline const __VN_Model *vn_carrierOf(const __VN_Model *model)
 {
     while (model && !(model->jntVars && model->jntVars->running))
@@ -89,7 +89,7 @@ inline const __VN_Model *vn_carrierOf(const __VN_Model *model)
     return model;
 }
 
-// How a point moves that is fixed to an obstacle, and how the obstacle turns; all in the world
+// The velocity of a point on an obstacle, and the obstacle's angular velocity, in the world
 struct vn_GroundMotion {
     VN_Vector v = {}, w = {};
 };
@@ -102,22 +102,22 @@ inline vn_GroundMotion vn_motionOf(const __VN_Model *obstacle, VN_Vector point)
     return {mover->kineInfo->v + cross(w, point - mover->gtrs), w};
 }
 
-// Of what carries that body, at a point
+// The motion of the animated obstacle that carries the body, at a point
 inline vn_GroundMotion vn_rideOf(const __VN_Model *body, VN_Vector point)
 {
     const __VN_Model *ground = body->jntVars->ground;
     return ground ? vn_motionOf(ground, point) : vn_GroundMotion();
 }
 
-// Animation takes it on its way, whatever it meets.
+// Whether animation moves the obstacle, which then can't be stopped by bodies.
 inline bool vn_isCarriedOn(const __VN_DynaConstrInfo &entry)
 {
     const __VN_KineInfo *state = entry.partner ? nullptr : entry.model->kineInfo;
     return state && (dot(state->v, state->v) > 0 || dot(state->w, state->w) > 0);
 }
 
-// What a support holds back: how the centre of mass of a body, of a bone its joint, moves over the ground, in the axes of the
-// contact
+// The motion of a body relative to the ground that supports it, in the axes of the contact. v is that of the centre of
+// mass, for a joint that of its origin
 class vn_HeldMotion
 {
   public:
@@ -125,7 +125,7 @@ class vn_HeldMotion
         : axes(axes), body(body)
     {
         const VN_Vector centre = body->chnVars ? body->chnVars->cdm : VN_Vector{};
-        // Of two that rest on each other none carries the other: both may stand on something that does.
+        // If two bodies rest on each other, neither carries the other, but something else may carry both.
         const VN_Vector place = vn_pointOutOf(body, centre);
         const vn_GroundMotion motion =
             entry.partner ? vn_rideOf(entry.partner, place) : vn_motionOf(entry.model, place);
@@ -153,8 +153,8 @@ class vn_HeldMotion
   private:
     const vn_ContactAxes &axes;
     __VN_Model *body;
-    vn_GroundMotion ground;   // axes of the contact
-    VN_Vector lever, turning; // axes of the chain
+    vn_GroundMotion ground;   // in the axes of the contact
+    VN_Vector lever, turning; // in the axes of the chain
 };
 
 // ---- Shapes of bodies
@@ -169,7 +169,7 @@ inline VN_Vector vn_greatestOf(VN_Vector a, VN_Vector b)
     return {fmaxf(a.x, b.x), fmaxf(a.y, b.y), fmaxf(a.z, b.z)};
 }
 
-// A box in the axes of its model, with its scaling; one that mirrors exchanges the corners
+// The box of a model in its axes, including its scaling. A negative scaling exchanges a and b, but not min and max
 struct vn_ScaledBox {
     explicit vn_ScaledBox(const __VN_Model *model)
         : a(vn_scaleTimes(model->bmin, model->gscl)), b(vn_scaleTimes(model->bmax, model->gscl)),
@@ -184,7 +184,8 @@ inline float vn_scaledRadius(const __VN_Model *model)
     return model->radius * vn_largest(model->gscl);
 }
 
-// The sphere that stands for a model, in its axes: about its origin, or round its box where that lies elsewhere
+// The bounding sphere of a model, in its axes. Its centre is the origin, or that of the box if the box is far from the
+// origin
 struct vn_BoundingSphere {
     explicit vn_BoundingSphere(const __VN_Model *model) : radius(vn_scaledRadius(model))
     {
@@ -202,7 +203,7 @@ struct vn_BoundingSphere {
     float radius;
 };
 
-// A part that is no part of a joint's first one stands in that one's axes, by the world.
+// Converts a point of a part to the axes of the joint. Parts other than the first are converted through the world.
 inline VN_Vector vn_partToJoint(const __VN_Model *joint, const __VN_Model *part, VN_Vector point)
 {
     const __VN_Model *first = vn_bodyOfJoint(joint);
@@ -216,7 +217,7 @@ inline VN_Vector vn_partToModel(const __VN_Model *model, const __VN_Model *part,
     return part == model ? point : vn_pointInto(model, vn_pointOutOf(part, point));
 }
 
-// From the axes of a shape of the body; null: of the body itself
+// Converts a point of a shape to the axes of the body. shape null: the point is already in these axes
 inline VN_Vector vn_shapeToBody(const __VN_Model *chain, const __VN_Model *shape, const __VN_Model *body,
                                 VN_Vector point)
 {
@@ -233,11 +234,11 @@ inline VN_Vector vn_bodyToWorld(const __VN_Model *chain, const __VN_Model *body,
     return vn_pointOutOf(chain, point);
 }
 
-// Four corners of a face one after the other, as a polygon needs them
+// The corners of each face are in sequence, so that they form a polygon
 inline constexpr int vn_boxCorners[8][3] = {{0, 0, 0}, {0, 0, 1}, {0, 1, 1}, {0, 1, 0},
                                             {1, 1, 0}, {1, 1, 1}, {1, 0, 1}, {1, 0, 0}};
 
-// In the axes of the body
+// A corner in the axes of the body
 inline VN_Vector vn_boxCorner(const __VN_Model *chain, const __VN_Model *shape, const __VN_Model *body, int x,
                               int y, int z)
 {
@@ -246,7 +247,7 @@ inline VN_Vector vn_boxCorner(const __VN_Model *chain, const __VN_Model *shape, 
     return vn_shapeToBody(chain, shape, body, corner);
 }
 
-// offset: from the centre of the sphere to the contact
+// The penetration of a sphere into a box. offset: from the centre of the sphere to the contact point
 inline float vn_depthInBox(VN_Vector centre, VN_Vector offset, const vn_ScaledBox &box)
 {
     const float radius = length(offset);

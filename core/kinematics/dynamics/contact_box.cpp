@@ -1,4 +1,4 @@
-// A body touches spheres and planes with its box.
+// Contacts of a body's box with spheres and planes.
 
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
@@ -7,7 +7,7 @@
 int vn_dynaObstacleSphereContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __VN_Model *obstacle,
                                  int addPoint, VN_SurfOfContact *record)
 {
-    // The sphere's centre in the axes of the shape
+    // Converts the sphere's centre to the axes of the shape
     const vn_BoundingSphere sphere(obstacle);
     VN_Vector centre = vn_pointInto(chain, vn_pointOutOf(obstacle, sphere.centre));
     if (vn_isRootOfJoints(chain)) {
@@ -47,11 +47,11 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
 
     const __VN_Model *axes = vn_axesOfChain(chain);
     const float height = vn_ScaledBox(obstacle).max.y;
-    // The parts of a chain that lies there shake each other: by less than gravity brings back, they don't leave the ground.
+    // Parts of a chain on the ground shake each other. Speeds that gravity soon cancels don't end the contact.
     const __VN_DynaChnVars *vars = vn_isRootOfJoints(chain) ? chain->chnVars : nullptr;
     const float shaking = vars ? 0.3f * length(vars->gravity) * vars->deltat : 0;
     const float radius = vn_BoundingSphere(shape ? shape : body).radius;
-    const double near = 0.05 * fminf(1, radius * radius); // small ones would stand aslant
+    const double near = 0.05 * fminf(1, radius * radius); // less for small bodies, or they would rest at an angle
     int count = 0;
     VN_Vector sum = {};
     record->depth = 0;
@@ -62,8 +62,8 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
             continue;
         VN_Vector speed;
         vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
-        // What rests or slides on it moves up and down a little by rounding; the more, the faster it is and the farther
-        // its origin swings about.
+        // By rounding, the corners of a resting or sliding body move up and down a little, more so if it is fast or if
+        // its origin is far away.
         const float rounding = 1e-3f + 1e-5f * length(speed) + 1e-6f * length(body->kineInfo->v) + shaking;
         const VN_Vector ground = vn_motionOf(obstacle, vn_pointOutOf(obstacle, place)).v;
         if (!(vn_directionInto(obstacle, vn_directionOutOf(axes, speed) - ground).y <= rounding))
@@ -89,7 +89,8 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
     return 1;
 }
 
-// Fans of two edges each: right for four points, and for three the one triangle counts twice.
+// Adds triangles of two edges each. This is exact for four points; with three points, the same triangle is counted
+// twice.
 float vn_dynaContactPolygonArea(const VN_SurfOfContact *record)
 {
     const int count = record->nbPoints;

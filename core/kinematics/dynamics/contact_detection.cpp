@@ -1,4 +1,4 @@
-// Which obstacles a body touches, by bounding shapes.
+// Finds the obstacles that a body touches, using bounding shapes.
 
 #include "core/deform/envelope.h"
 #include "core/kinematics/dynamics.h"
@@ -89,7 +89,7 @@ int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *
     return 1;
 }
 
-// ---- All of a body
+// ---- All parts of a body
 
 static int detectOne(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __VN_Model *obstacle,
                      int testMode, int chainContactKind, VN_SurfOfContact *record)
@@ -128,7 +128,7 @@ int vn_dynaDetectModelCollision(__VN_Model *chain, __VN_Model *shape, __VN_Model
         const float depth = record->depth;
         if (detectOne(chain, shape, body, obstacle, testMode, chainContactKind, record)) {
             touches = 1;
-        } else { // its sphere may touch, though
+        } else { // restores the record, since the test of the bounding sphere may have changed it
             VN_matrixCopy(frame, record->frame);
             record->depth = depth;
         }

@@ -1,13 +1,12 @@
-// What an impact does: the impulse that stops the point of contact along the surface and throws it back out of it. It is found in
-// the axes of the contact.
+// Impacts: the impulse that stops the contact point along the surface and makes it bounce off. It is computed in the
+// axes of the contact.
 
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/kinematics/dynamics/matrix3.h"
 
-// How far the body gives way at a point of the world: the matrix, times an impulse there, is what changes of the point's
-// velocity
+// The matrix that gives the change of a point's velocity for an impulse at that point; `point` is in the world
 static vn_Matrix3 yieldingOf(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector point)
 {
     const auto toBody = [&](VN_Vector v) { return toDouble(vn_directionInto(body, axes.contactToWorld(v))); };
@@ -23,39 +22,39 @@ static vn_Matrix3 yieldingOf(const vn_ContactAxes &axes, const __VN_Model *body,
 
 namespace
 {
-// Of the point against what it meets
+// The motion of the contact point relative to the obstacle
 struct Meeting {
     vn_Matrix3 yielding;
     VN_Vector speed;
-    VN_Vector driven; // with what else drives it on in this step
+    VN_Vector driven; // speed, including the effect of other forces during this step
 };
 } // namespace
 
-// Two that are simulated both give way, by what each weighs there, so that they keep their momentum. But what still stands below
-// the body after it was hit is held by something, and holds the body like the ground: a heavy one would sink into a light one.
-// False: the body does nothing, since the other one rests on it and holds itself
+// Takes into account that the other body moves, too, so that momentum is preserved. But if the other body is below and
+// still rests after it was hit, something supports it, and it counts as fixed: otherwise a heavy body would sink into a
+// light one. False: there is nothing to do, since the other body rests on this one, and computes its own support
 static bool meetPartner(Meeting &meeting, const vn_ContactAxes &axes, const __VN_Model *partner,
                         VN_Vector point, bool stays, float slow, VN_Vector pull)
 {
     const VN_Vector met = axes.worldToContact(vn_motionOf(partner, point).v),
                     ride = axes.worldToContact(vn_rideOf(partner, point).v);
-    const float weight = axes.up(pull).y; // against the other one, if it is below 0
+    const float weight = axes.up(pull).y; // below 0: presses against the other body
     const bool isBeside = fabsf(weight) < 0.7f * length(pull),
-               stands = stays && !isBeside && length(met - ride) <= slow; // though it may tremble
+               stands = stays && !isBeside && length(met - ride) <= slow; // allows for trembling
     const VN_Vector its = stands ? ride : met;
     meeting.speed -= its;
     meeting.driven -= its;
     if (!isBeside && weight > 0 && length(meeting.speed) <= slow)
         return false;
-    if (!stands || weight > 0) { // what drives the other one isn't known: both go by their speeds
+    if (!stands || weight > 0) { // forces on the other body aren't known, so only speeds count for both
         meeting.yielding += yieldingOf(axes, partner, point);
         meeting.driven = meeting.speed;
     }
     return true;
 }
 
-// The impulse that changes the velocity of the point by so much. Friction holds the point as long as it is pressed on hard
-// enough; else it slides, and is braked. False: there is none
+// The impulse that gives the wanted change of velocity. If friction can't hold the point, it slides, and the impulse
+// along the surface is limited. False: there is no solution
 static bool findImpulse(const vn_Matrix3 &yielding, VN_Vector change, float friction, VN_Vector *impulse)
 {
     const VN_Vector x = toFloat(yielding.x), y = toFloat(yielding.y), z = toFloat(yielding.z);
@@ -69,7 +68,7 @@ static bool findImpulse(const vn_Matrix3 &yielding, VN_Vector change, float fric
 
     const VN_Vector slide = {impulse->x * friction / along, 1, impulse->z * friction / along};
     const float answer = dot(y, slide);
-    *impulse = slide * (answer > 0 ? change.y / answer : 0); // else it would dig itself in
+    *impulse = slide * (answer > 0 ? change.y / answer : 0); // 0: the impulse would press it farther in
     return true;
 }
 
@@ -89,7 +88,7 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
     meeting.speed = axes.up(meeting.speed);
     meeting.driven =
         meeting.speed + axes.up(load.v + cross(vn_turned<3>(vars->absRot, load.w), lever - toCentre));
-    if (!entry->partner) { // animation moves it, whatever it meets
+    if (!entry->partner) { // moved by animation, so an impact doesn't change its motion
         const VN_Vector its = axes.worldToContact(vn_motionOf(entry->model, point).v);
         meeting.speed -= its;
         meeting.driven -= its;
@@ -98,13 +97,13 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
     }
     vn_vectorClean(&meeting.speed, VN_CLEAN_VELOCITY);
 
-    // The point bounces by the speed that it has. What drives it on in this step is only stopped.
+    // The bounce depends on the present speed only. The speed that other forces add in this step is just cancelled.
     const float bounce = stays && -meeting.speed.y < slow ? 0 : elasticity;
     VN_Vector impulse;
     if (!findImpulse(meeting.yielding, VN_Vector{0, -bounce * meeting.speed.y, 0} - meeting.driven, friction,
                      &impulse))
         return 0;
-    if (impulse.y > 0) // it is never pulled back
+    if (impulse.y > 0) // contacts never pull
         entry->force = axes.down(impulse) * float(1.0 / step);
     return 1;
 }
@@ -124,7 +123,7 @@ void vn_resolveMultipleCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJ
     const auto momentOf = [&] { return cross(entry->point, vn_turned<3>(vars->RIt, entry->force)); };
     VN_Vector force = {}, moment = {};
 
-    // All corners of what lies flat are hit at once.
+    // For a body that lies flat, all corners are hit at once.
     if (count > 3) {
         const VN_Vector normal = vn_ContactAxes(chain, entry).down({0, 1, 0});
         entry->point = vn_dynaMiddleOfContact(body, record, vn_chainToBody(body, normal));

@@ -1,4 +1,4 @@
-// Contacts by what the meshes of a body and an obstacle have in common.
+// Contacts computed from the intersection of the meshes of a body and an obstacle.
 
 #include <algorithm>
 #include <atomic>
@@ -24,19 +24,20 @@ struct MeshDelete {
 };
 using OwnedMesh = std::unique_ptr<VN_Mesh, MeshDelete>;
 
-// One side of an intersection
+// One of the two meshes
 struct Operand {
     VN_Mesh *mesh;
-    float place[4][4]; // into the world
+    float place[4][4]; // matrix to the world
 };
 
 struct Converted {
     OwnedMesh mesh;
-    int frame = -1; // in which it was made
+    int frame = -1; // the frame for which it was made
 };
 } // namespace
 
-// Each thread has meshes of its own: booleans may note things in them. Those of models are good for a frame.
+// Each thread has its own meshes, since boolean operations may change caches in them. Meshes of models are valid for
+// one frame.
 static thread_local OwnedMesh unitBall, unitBox, plane;
 static thread_local std::unordered_map<const __VN_Model *, Converted> convertedMeshes;
 static std::atomic<int> currentFrame;
@@ -60,7 +61,7 @@ static VN_Mesh *surfaceOf(__VN_Model *model)
     return known.mesh.get();
 }
 
-// ---- What stands for a model
+// ---- Shapes that represent models
 
 static Operand surface(__VN_Model *model)
 {
@@ -69,7 +70,7 @@ static Operand surface(__VN_Model *model)
     return operand;
 }
 
-// The axes of the model, each as long as `scaling` says, from a point in them
+// A matrix from the axes of the model. scaling: length of each axis, origin: in the model's axes
 static void placeIn(const __VN_Model *model, VN_Vector scaling, VN_Vector origin, float place[4][4])
 {
     const VN_Vector at = vn_pointOutOf(model, origin);
@@ -81,7 +82,7 @@ static void placeIn(const __VN_Model *model, VN_Vector scaling, VN_Vector origin
     }
 }
 
-// A flat box has no inside: it gets some.
+// Gives a flat box some thickness, since it needs an inside.
 static Operand boxOf(const __VN_Model *model)
 {
     if (!unitBox)
@@ -94,7 +95,7 @@ static Operand boxOf(const __VN_Model *model)
     return operand;
 }
 
-// An ellipsoid about the origin, as far as the box goes
+// An ellipsoid about the origin that reaches as far as the box
 static Operand ballOf(const __VN_Model *model)
 {
     if (!unitBall)
@@ -106,7 +107,7 @@ static Operand ballOf(const __VN_Model *model)
     return operand;
 }
 
-// At the top of its box
+// A plane at the top of the model's box
 static Operand planeOf(const __VN_Model *model)
 {
     if (!plane)
@@ -117,9 +118,9 @@ static Operand planeOf(const __VN_Model *model)
     return operand;
 }
 
-// ---- Where they meet
+// ---- Intersections
 
-// 0: `to` is pressed to nothing
+// 0: `to` is scaled to 0 along an axis
 static int placeBetween(const Operand &from, const Operand &to, float place[4][4])
 {
     float back[4][4];
@@ -129,9 +130,9 @@ static int placeBetween(const Operand &from, const Operand &to, float place[4][4
     return 1;
 }
 
-// Two boxes, by the axes that could separate them: those of their faces, and those across an edge of each. Where they are least
-// inside each other lies the way out of b, as long as the depth. False: they are apart. What only grazes the other is beside it,
-// too: such slivers are no work for a boolean
+// Tests two boxes by the axes that could separate them: the normals of their faces, and the cross products of their
+// edges. Returns the axis with the least penetration, pointing out of b, and its depth. False: they are apart, or
+// hardly touch, since boolean operations have problems with thin slivers
 static bool findWayOut(const Operand &a, const Operand &b, VN_Vector *out, float *depth)
 {
     const auto rowOf = [](const Operand &box, int row) {
@@ -152,7 +153,8 @@ static bool findWayOut(const Operand &a, const Operand &b, VN_Vector *out, float
         return fabsf(apart) > 0.5f * reach * 0.9999f;
     };
 
-    // Bodies come to rest on the faces of b. Where another axis is only a little shorter, the two would change for good.
+    // Prefers the faces of b, on which bodies come to rest. If penetrations are similar, the axis would otherwise keep
+    // changing.
     constexpr float ofOwnFace = 0.7f, ofEdges = 0.6f;
     for (int i = 0; i < 3; ++i)
         if (separates(rowOf(b, i), 1))
@@ -179,7 +181,7 @@ static bool isSamePlace(const float a[4][4], const float b[4][4])
     return true;
 }
 
-// The edge of a cube, from one end to the other, as far as it lies in the cube of size 1 about the origin
+// The part of a cube's edge that lies within the unit cube about the origin; from 0 to 1 along the edge
 struct Inside {
     float from = 0, to = 1;
 
@@ -187,14 +189,14 @@ struct Inside {
     {
         for (int axis = 0; axis < 3; ++axis) {
             const float at = (&start.x)[axis], by = (&way.x)[axis];
-            const float a = (-0.5f - at) / by, b = (0.5f - at) / by; // by isn't 0: they stand aslant
+            const float a = (-0.5f - at) / by, b = (0.5f - at) / by; // `by` isn't 0, see standAslant
             from = fmaxf(from, fminf(a, b));
             to = fminf(to, fmaxf(a, b));
         }
     }
 };
 
-// None of their sides are parallel, and so none lie in one plane.
+// Whether no edges of the two boxes are parallel or perpendicular.
 static bool standAslant(const Operand &a, const Operand &b)
 {
     for (const auto &p : {a.place[0], a.place[1], a.place[2]})
@@ -207,8 +209,8 @@ static bool standAslant(const Operand &a, const Operand &b)
     return true;
 }
 
-// The corners of what a box holds of the surface of another one, in the axes of the latter. A boolean finds the same, but takes a
-// hundred times as long, and heaps ask for it at each step.
+// The corners of the part of `other`'s surface that is inside `box`, in the axes of `other`. Gives the same result as a
+// boolean operation, but a hundred times faster, which matters for heaps of bodies.
 static std::vector<VN_Vector> cornersWithin(const Operand &box, const Operand &other)
 {
     std::vector<VN_Vector> corners;
@@ -217,7 +219,7 @@ static std::vector<VN_Vector> cornersWithin(const Operand &box, const Operand &o
         if (std::none_of(corners.begin(), corners.end(), isThere))
             corners.push_back(point);
     };
-    float into[4][4], out[4][4]; // of the box
+    float into[4][4], out[4][4]; // to the axes of `box`, and back
     if (!placeBetween(other, box, into) || !placeBetween(box, other, out))
         return corners;
     for (int edge = 0; edge < 12; ++edge) {
@@ -239,7 +241,7 @@ static std::vector<VN_Vector> cornersWithin(const Operand &box, const Operand &o
         const Inside others(within[0], within[1] - within[0]);
         if (others.from <= others.to)
             for (const float at : {others.from, others.to})
-                if (at > 0 && at < 1) // else it ends inside
+                if (at > 0 && at < 1) // the edge crosses the surface here; otherwise it ends inside
                     add(within[0] + (within[1] - within[0]) * at);
     }
     return corners;
@@ -267,7 +269,7 @@ static VN_Vector toObstacle(VN_Vector point, const float place[4][4], const __VN
     return vn_pointInto(obstacle, point);
 }
 
-// Of all vertices, along the normal of the contact; frame null: in the axes of the plane that they were cut by
+// Heights of all vertices along the contact's normal; frame null: in the axes of the intersecting plane
 static std::vector<float> heightsOf(const VN_Mesh &common, const float place[4][4],
                                     const __VN_Model *obstacle, const float (*frame)[4])
 {
@@ -279,8 +281,8 @@ static std::vector<float> heightsOf(const VN_Mesh &common, const float place[4][
     return heights;
 }
 
-// The contact faces as the obstacle's own surface does there. What the obstacle holds of the body's surface has the opposite
-// area, since both together close a volume.
+// Sets the contact's normal to the mean normal of the obstacle's surface there. It is found from the body's surface
+// inside the obstacle, which has the opposite area, since both together enclose a volume.
 static void faceSurface(const VN_Mesh &common, const float place[4][4], const __VN_Model *obstacle,
                         VN_SurfOfContact *record)
 {
@@ -314,7 +316,7 @@ static VN_Vector meanOf(const std::vector<VN_Vector> &places)
     return sum * float(1.0 / double(places.size()));
 }
 
-// Of what the first holds of the surface of the other, in its axes
+// Corners of the part of the surface of `own` that is inside `other`, in the axes of `own`
 static std::vector<VN_Vector> commonCorners(const Operand &own, const Operand &other)
 {
     if (standAslant(own, other))
@@ -322,7 +324,7 @@ static std::vector<VN_Vector> commonCorners(const Operand &own, const Operand &o
     return verticesOf(intersect(own, other, VN_BOOLEAN_FIRST_ONLY));
 }
 
-// They touch at the mean of these corners, which stays where both go the same way.
+// The contact point is the mean of these corners. It is cached as long as both bodies move in the same way.
 static int meetBoxes(const Operand &own, const Operand &other, __VN_Model *part, __VN_Model *body,
                      const __VN_Model *obstacle, int addPoint, VN_SurfOfContact *record)
 {
@@ -365,7 +367,7 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     if (own.mesh == unitBox.get() && other.mesh == unitBox.get())
         return meetBoxes(own, other, part, body, obstacle, addPoint, record);
 
-    // Always what the obstacle holds of the body's surface, in the axes of the first
+    // The part of the body's surface that is inside the obstacle, in the axes of `first`
     const bool onPlane = kind == VN_OBSTACLE_PLANE;
     const Operand &first = onPlane ? other : own, &second = onPlane ? own : other;
     const OwnedMesh common =
@@ -386,7 +388,8 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     const auto [lowest, highest] = std::minmax_element(heights.begin(), heights.end());
     record->depth = onPlane ? -*lowest : *highest - *lowest;
 
-    // On a surface the deepest points count. A box or a sphere is no surface to stand on: there it is their mean.
+    // On a surface, the deepest points support the body. With a box or a sphere, the contact is a single point in the
+    // middle.
     if (onPlane || kind == VN_OBSTACLE_GEOMETRY) {
         for (int i = 0; i < common->nbVertices; ++i)
             if (double(heights[i] - *lowest) < 0.1)

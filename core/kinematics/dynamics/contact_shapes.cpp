@@ -1,4 +1,4 @@
-// Whether a sphere touches another one, a plane or a box.
+// Tests a sphere against another sphere, a plane or a box.
 
 #include <math.h>
 
@@ -15,7 +15,7 @@ int vn_dynaSphereSphereContact(VN_Vector centre, float radius, float otherRadius
     if (!(distance < radius + otherRadius))
         return 0;
 
-    // Spheres in one place have no direction between them: one goes up.
+    // If both centres are equal, there is no direction between them, and the sphere is pushed up.
     const VN_Vector out = double(distance) > 0.0001 ? centre * (1 / distance) : VN_Vector{0, 1, 0};
     *offset = out * -radius;
     *angles = {0, atan2f(out.z, out.x), -atan2f(out.x, out.y)};
@@ -32,11 +32,11 @@ int vn_dynaSpherePlaneContact(VN_Vector centre, float radius, VN_Vector top, VN_
 
 namespace
 {
-// How the sphere lies along one axis of the box
+// The position of a sphere along one axis of a box
 struct Side {
-    float face = 0; // the nearer one
-    int sign = 0;   // where that face looks; 0: the sphere doesn't reach it
-    bool within;    // its centre is between the two
+    float face = 0; // position of the nearer face
+    int sign = 0;   // direction of that face's normal; 0: the sphere doesn't reach it
+    bool within;    // the centre is between both faces
 };
 } // namespace
 
@@ -61,7 +61,7 @@ int vn_dynaSphereBoxContact(VN_Vector centre, float radius, VN_Vector min, VN_Ve
     const Side x = sideOf(centre.x, radius, min.x, max.x), y = sideOf(centre.y, radius, min.y, max.y),
                z = sideOf(centre.z, radius, min.z, max.z);
 
-    // On a face
+    // Contact with a face
     if (x.sign && y.within && z.within) {
         *offset = {float(-x.sign) * radius, 0, 0};
         *angles = {0, 0, float(-x.sign) * QUARTER_TURN};
@@ -78,7 +78,7 @@ int vn_dynaSphereBoxContact(VN_Vector centre, float radius, VN_Vector min, VN_Ve
         return 1;
     }
 
-    // On an edge or a corner
+    // Contact with an edge or a corner
     VN_Vector way = centre - VN_Vector{x.face, y.face, z.face}, turn;
     if (x.sign && y.sign && z.within) {
         way.z = 0;
@@ -102,7 +102,7 @@ int vn_dynaSphereBoxContact(VN_Vector centre, float radius, VN_Vector min, VN_Ve
     return 1;
 }
 
-// The scheme of Liang and Barsky
+// The Liang-Barsky algorithm
 int vn_dynaClipSegmentToBox(VN_Vector start, VN_Vector end, VN_Vector min, VN_Vector max, VN_Vector *entry,
                             VN_Vector *exit, VN_Vector *normal)
 {
@@ -114,7 +114,7 @@ int vn_dynaClipSegmentToBox(VN_Vector start, VN_Vector end, VN_Vector min, VN_Ve
     for (int axis = 0; axis < 3; ++axis) {
         const float along = (&way.x)[axis], from = (&start.x)[axis];
         const struct {
-            float denominator, numerator; // of where it crosses the plane; above 0 it goes in
+            float denominator, numerator; // of the crossing's parameter; denominator above 0: enters the box
         } planes[] = {{along, (&min.x)[axis] - from}, {-along, from - (&max.x)[axis]}};
         for (const auto &[denominator, numerator] : planes) {
             const float at = denominator != 0 ? numerator / denominator : 0;

@@ -1,4 +1,4 @@
-// Whether a body stands on what it touches: its weight has to be over the ground that holds it.
+// Whether a body is stable on what it touches: its weight must be above the ground that supports it.
 
 #include <algorithm>
 #include <numeric>
@@ -10,9 +10,10 @@
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/kinematics/dynamics/polygon.h"
 
-// ---- On the corners of its box
+// ---- Corners of a box on a plane
 
-// Of a segment, by the scheme of Cyrus and Beck; the polygon of the points of contact is convex. 0: no part is inside
+// Clips a segment to the polygon of the contact points, which is convex, by the Cyrus-Beck algorithm. 0: no part is
+// inside
 static int vn_dynaClipToContactPolygon(VN_Vector start, VN_Vector way, VN_SurfOfContact *record,
                                        int *startInside, int *endInside, VN_Vector *entryPoint,
                                        VN_Vector *exitPoint)
@@ -51,7 +52,7 @@ int vn_dynaEvaluateContactStability(__VN_Model *body, VN_SurfOfContact *record, 
     const VN_Vector centre = vn_centreOfMass(body), push = vn_chainToBody(body, force);
     const float height = dot(record->points[0] - centre, record->normal), along = dot(push, record->normal);
     if (along == 0)
-        return 1; // nothing presses it, and nothing tilts it
+        return 1; // no force presses or tilts the body
 
     const VN_Vector below = centre + record->normal * height, met = centre + push * (height / along);
     int startInside, endInside;
@@ -61,18 +62,19 @@ int vn_dynaEvaluateContactStability(__VN_Model *body, VN_SurfOfContact *record, 
            endInside;
 }
 
-// ---- On anything else
+// ---- Other contacts
 
 namespace
 {
-// Where a body lies on one obstacle, in the world
+// The contact of a body with one obstacle, in the world
 struct Ground {
     VN_Vector normal;
-    std::vector<VN_Vector> points; // none: it doesn't lie flat
+    std::vector<VN_Vector> points; // empty: the body doesn't lie flat
 };
 } // namespace
 
-// The contact of two boxes is one point. This is the polygon that a face of each shares, in the axes of the obstacle
+// The polygon in which the faces of two boxes overlap, since their contact has only one point. In the axes of the
+// obstacle
 static std::vector<VN_Vector> sharedFace(const __VN_Model *chain, const __VN_Model *body,
                                          const __VN_DynaConstrInfo &entry)
 {
@@ -82,7 +84,7 @@ static std::vector<VN_Vector> sharedFace(const __VN_Model *chain, const __VN_Mod
         if (fabsf(normal[axis]) > 0.9999f)
             up = axis;
     if (up < 0)
-        return {}; // on an edge or a corner
+        return {}; // the contact is on an edge or a corner
 
     const vn_ScaledBox box(entry.model);
     const float height = fmaxf(normal[up] * (&box.min.x)[up], normal[up] * (&box.max.x)[up]);
@@ -121,7 +123,8 @@ static Ground groundOf(const __VN_Model *chain, const __VN_Model *body, const __
     return ground;
 }
 
-// What has sunk in with an edge, by a depth, touches in a strip, and would stay balanced on it.
+// Whether only an edge of the body has sunk in. The contact is then a narrow strip, on which the body would stay
+// balanced.
 static bool isEdge(const Ground &ground, float depth)
 {
     const VN_Vector first = ground.points[0];
@@ -130,13 +133,13 @@ static bool isEdge(const Ground &ground, float depth)
         if (length(point - first) > length(longest))
             longest = point - first;
     const VN_Vector across = cross(ground.normal, longest);
-    float aside = 0; // on either side: the longest way may lead from corner to corner
+    float aside = 0; // distance to both sides, since the longest line may connect two opposite corners
     for (const VN_Vector &point : ground.points)
         aside = fmaxf(aside, fabsf(dot(point - first, across)));
     return aside <= 3 * depth * length(across);
 }
 
-// Do points in these directions surround the place from which they are seen?
+// Whether points in these directions surround the place from which they are seen
 static bool areAllRound(std::vector<float> angles)
 {
     if (angles.empty())
@@ -156,7 +159,8 @@ int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConst
     if (ground.points.empty() || !(press > 0.01f * length(push)) || isEdge(ground, entry->surfContact->depth))
         return 0;
 
-    // From where its weight meets the ground, in which directions is the body held? No side may be open.
+    // The body is stable if there is support in all directions around the point where the line of its weight meets the
+    // ground.
     const VN_Vector centre = vn_bodyToWorld(chain, body, vn_centreOfMass(body));
     const VN_Vector met = centre + push * (dot(centre - ground.points[0], ground.normal) / press);
     const VN_Vector along = ground.points[0] - ground.points[ground.points.size() / 2],

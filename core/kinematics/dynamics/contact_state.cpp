@@ -1,4 +1,4 @@
-// Whether a body hits what it touches, or rests on it.
+// Decides whether a contact is an impact or a support, and computes the response.
 
 #include <algorithm>
 
@@ -30,9 +30,9 @@ void vn_vectorClean(VN_Vector *v, int kind)
             fabs(double(*component)) < bounds.least ? 0 : std::clamp(*component, -bounds.most, bounds.most);
 }
 
-// ---- Does it rest?
+// ---- Impact or support
 
-// Models that follow each other among those of the points, by their kinds of contact
+// The number of parts with contact points, for each kind of contact. Points of a part are in sequence
 struct Groups {
     int count[3] = {};
 
@@ -61,8 +61,9 @@ static bool restsOnSphere(const __VN_Model *chain, const Groups &groups, __VN_Mo
     return stable;
 }
 
-// Another body holds only what goes along with it. Who comes against it hits it, also when they touched before: a support would
-// swallow the hit, and those behind never move off. struck: what hits have changed of the body's speed in this step
+// Whether the body moves relative to another body that it touches. This counts as an impact even if they touched
+// before: as a support, the other body would absorb it instead of passing it on. struck: change of the body's speed by
+// impacts in this step
 static bool movesAgainst(const __VN_Model *chain, const __VN_Model *body, const __VN_DynaConstrInfo &entry,
                          VN_Vector force, VN_Vector struck = {})
 {
@@ -73,7 +74,7 @@ static bool movesAgainst(const __VN_Model *chain, const __VN_Model *body, const 
     vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
     const VN_Vector own = vn_directionOutOf(vn_axesOfChain(chain), speed + struck),
                     its = vn_motionOf(entry.partner, vn_bodyToWorld(chain, body, point)).v;
-    // None that others rest on stands quite still: its weight moves it a little in each step.
+    // Bodies that carry others always move a little in each step, because of the weight.
     return length(own - its) > 2 * length(force) / vn_massOf(body) * chain->chnVars->deltat;
 }
 
@@ -89,7 +90,7 @@ static bool standsOn(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrI
     return record.nbPoints >= 4 && vn_dynaEvaluateContactStability(body, &record, force, &exit);
 }
 
-// The support that the body finds on what it touched before, or VN_CONTACT_COLLISION
+// The kind of support by an obstacle that the body touched before, or VN_CONTACT_COLLISION
 static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo &entry,
                                  VN_Vector force)
 {
@@ -122,7 +123,8 @@ static void comeNoNearer(vn_HeldMotion &motion)
     }
 }
 
-// The shortest way down to what animation moves. Bodies that only hold on to each other forget it, as their ways grow
+// Finds the animated obstacle that carries the body through the fewest other bodies. Bodies that only touch each other
+// lose it, since their numbers keep growing
 static void findGround(__VN_DynaJntVars &vars, const __VN_Model *body)
 {
     constexpr int highestPile = 20;
@@ -168,7 +170,7 @@ void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
     vn_HeldMotion motion(axes, body, *entry);
     comeNoNearer(motion);
 
-    // On a face it can only spin.
+    // A body that lies on a face can only turn about the normal.
     VN_Vector w = motion.w;
     const VN_SurfOfContact &record = *entry->surfContact;
     const __VN_Model *part = record.nbPoints > 0 ? record.pointModels[0] : nullptr;
@@ -178,9 +180,9 @@ void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
     motion.setBoth(motion.v, w);
 }
 
-// ---- Answers
+// ---- Response
 
-// What a force and a torque about its origin change of its velocities in a step
+// The change of the body's velocities in a step by a force and a torque about its origin
 static vn_StepLoad loadOf(const __VN_Model *body, VN_Vector force, VN_Vector torque, float step)
 {
     const __VN_DynaChnVars *whole = body->chnVars;
@@ -194,7 +196,7 @@ static vn_StepLoad loadOf(const __VN_Model *body, VN_Vector force, VN_Vector tor
     return {force * (step / mass), toFloat(inverse(inertia) * toDouble(about) * step)};
 }
 
-// How the point that stands on the ground moves along it, in the axes of the contact
+// The speed at which the contact point slides along the ground, in the axes of the contact
 static VN_Vector slipOf(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry)
 {
     const vn_HeldMotion motion(axes, body, entry);
@@ -203,20 +205,20 @@ static VN_Vector slipOf(const vn_ContactAxes &axes, __VN_Model *body, const __VN
     return {speed.x, 0, speed.z};
 }
 
-// What stands on its sphere is held at one point: as long as it is pressed on hard enough, friction stops that point, so that it
-// rolls; else it glides and is braked. force, torque: on the body, without its support
+// Support on a sphere. Friction stops the contact point, so that the body rolls, if the body is pressed on hard enough;
+// otherwise the body slides and is braked. force, torque: on the body, without this support
 static void rollOn(const __VN_Model *chain, __VN_Model *body, __VN_DynaConstrInfo &entry, VN_Vector force,
                    VN_Vector torque, float step)
 {
     const vn_ContactAxes axes(chain, &entry);
     const VN_Vector point = entry.surfContact->points[0],
                     lever = vn_bodyToChain(body, point - vn_centreOfMass(body));
-    const auto changeOf = [&](VN_Vector force, VN_Vector torque) { // of the point's speed, in the step
+    const auto changeOf = [&](VN_Vector force, VN_Vector torque) { // change of the point's speed in this step
         const vn_StepLoad load = loadOf(body, force, torque, step);
         return axes.up(load.v + cross(vn_bodyToChain(body, load.w), lever));
     };
 
-    // Of the support's own answer, what presses, as it never pulls, and what brakes it as it turns on the spot
+    // Keeps only the pressure of the support, which is never below 0, and the friction against spinning
     const float press = fmaxf(axes.up(entry.force).y, 0),
                 spin = axes.up(vn_bodyToChain(body, entry.moment)).y;
     entry.force = axes.down({0, press, 0});
@@ -243,9 +245,10 @@ static const __VN_Model *chainOf(const __VN_Model *body)
     return body;
 }
 
-// Two bodies touch with what stands for each, and one may do so alone: a ball bounces off the sphere round a block, and the block's
-// own box doesn't reach the ball. The block is hit all the same, as hard as the ball is thrown back. Where the ball stays, its weight
-// isn't passed on at each step: a light block would be flung away.
+// If only one of two bodies notices an impact, the other one must get the opposite force. This happens because contact
+// shapes differ: a ball may bounce off the bounding sphere of a block, while the block's own box doesn't reach the
+// ball. Only new contacts count: if the weight of a resting ball were passed on in each step, it would throw a light
+// block away.
 static void takeHit(const __VN_Model *chain, const __VN_Model *body, __VN_DynaConstrInfo &entry)
 {
     const __VN_Model *partner = entry.partner;
@@ -261,13 +264,14 @@ static void takeHit(const __VN_Model *chain, const __VN_Model *body, __VN_DynaCo
     });
 }
 
-// One obstacle after the other: what the first has done is no work for the next, or two together would throw the body back
-// twice. What stands still comes last: it bears what other bodies have done, or they would press this one into the ground.
+// Handles one obstacle after the other, including the effect of those before, or the body would be thrown back twice.
+// Fixed obstacles come last, since they must resist what other bodies have added; otherwise the body would be pressed
+// into the ground.
 void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const VN_Vector *force,
                           const VN_Vector *torque)
 {
     VN_Vector answered = {}, turned = {};
-    VN_Vector struck = {}; // by hits alone: weight drives nobody against another body
+    VN_Vector struck = {}; // only by impacts, since weight doesn't drive bodies against each other
     const VN_Vector pull = loadOf(body, *force, {}, step).v;
     const auto answer = [&](__VN_DynaConstrInfo &entry) {
         entry.force = entry.point = entry.moment = {};
@@ -287,7 +291,7 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
             break;
         }
         case VN_CONTACT_ROLLING:
-            // What slips is braked by friction, and by nothing besides.
+            // A sliding body is braked only by friction, not by the damping for bodies at rest.
             if (length(slipOf(vn_ContactAxes(chain, &entry), body, entry)) > 2 * length(pull))
                 vn_firstStepOfDynamicFrame = 0;
             vn_dynaEvaluateSphereSupport(chain, body, body->jntVars, &entry, &left, torque);
@@ -297,7 +301,7 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
             vn_dynaEvaluateBboxSupport(chain, body, body->jntVars, &entry, left, *torque);
             break;
         default:
-            // Behind its own answer the other's is still the same hit.
+            // This contact isn't new: the body has already responded to the same impact.
             if (!entry.partner || entry.prevContactState != VN_CONTACT_NONE)
                 return;
             takeHit(chain, body, entry);

@@ -1,4 +1,4 @@
-// The bodies of a chain among their obstacles, in one step.
+// Contacts of all bodies of a chain in one step.
 
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
@@ -10,7 +10,7 @@ static VN_Dvector speedOfOrigin(const vn_Body &body)
     return body.v + cross(body.w, body.turn * body.origin);
 }
 
-// Where the body is and how it moves, as contacts ask for it
+// Copies position and motion of a body to its model, where the functions for contacts expect them
 static void tell(const vn_Body &body, const __VN_Model *chain)
 {
     const __VN_Model *axes = vn_axesOfChain(chain);
@@ -31,7 +31,7 @@ static bool differ(VN_Vector a, VN_Vector b)
     return a.x != b.x || a.y != b.y || a.z != b.z;
 }
 
-// Of two in the same place one stays: both would go the same way.
+// If two bodies are in the same place, only one moves, since both would move in the same direction.
 static bool isTwin(const __VN_Model *body, const __VN_Model *partner)
 {
     return partner && body->jntVars->running < partner->jntVars->running &&
@@ -44,12 +44,13 @@ static void push(vn_Body &body, VN_Dvector lever, VN_Dvector force)
     body.torque += cross(lever, force);
 }
 
-// Forces alone never bring back what has come too deep. It is lifted out by and by: a body alone without getting any speed, one
-// that hangs on others by being pushed. load: on the body; what drives it away from an obstacle is enough
+// Corrects penetrations, which forces alone can't undo, a little in each step. A single body is moved without changing
+// its speed, a body of a chain is pushed. load: force on the body; nothing is done if it already points away from the
+// obstacle
 static void liftOut(vn_Body &body, bool isAlone, VN_Dvector load, double step)
 {
     const __VN_Model *model = body.model;
-    const float size = fminf(model->radius, length(model->bmax - model->bmin)); // the origin may lie far away
+    const float size = fminf(model->radius, length(model->bmax - model->bmin)); // small even if the origin is far away
     const double little = 0.002 * size * vn_largest(model->gscl);
     vn_eachObstacle(model, [&](const __VN_DynaConstrInfo &entry) {
         if (entry.contactState == VN_CONTACT_NONE || !entry.active)
@@ -69,9 +70,9 @@ static void liftOut(vn_Body &body, bool isAlone, VN_Dvector load, double step)
             point += toDouble(record.points[i]) * (1.0 / record.nbPoints);
         const VN_Dvector lever = body.turn * point;
         const double speed = dot(normal, vn_speedAt(body, body.place + lever));
-        // A push stays as speed: hard ones throw about two bodies that are caught in each other.
+        // The push adds speed. It is weaker between bodies, or two that are stuck in each other would fly apart.
         const double missing = (entry.partner ? 0.07 : 1) * way / step - speed;
-        if (missing > 0 && speed > -10 * length(load) * step / body.mass) // an impact is answered already
+        if (missing > 0 && speed > -10 * length(load) * step / body.mass) // otherwise an impact handles it
             push(body, lever, normal * (body.mass * missing / step));
     });
 }
@@ -94,11 +95,11 @@ void vn_meetObstacles(vn_Chain &chain, double step)
         vn_Body &body = chain.bodies[i];
         __VN_Model *model = body.model;
         const VN_Dvector load = body.force;
-        const VN_Dvector origin = body.turn * body.origin; // about which contacts take torques
+        const VN_Dvector origin = body.turn * body.origin; // contacts use torques about the model's origin
         const VN_Vector force = vn_directionInto(axes, toFloat(load)),
                         torque = toFloat(transposed(body.turn) * (body.torque - cross(origin, load)));
         const VN_Vector v = model->kineInfo->v, w = model->kineInfo->w;
-        vn_firstStepOfDynamicFrame = !wasHeld; // for each body, or a rope would slide on and on
+        vn_firstStepOfDynamicFrame = !wasHeld; // reset for each body, or a rope would never stop sliding
         vn_dynaDetectCollision(chain.model, model);
         vn_dynaFindCollisionState(chain.model, model, force);
         vn_dynaCollisionStep(chain.model, model, float(step), &force, &torque);
@@ -122,7 +123,7 @@ void vn_meetObstacles(vn_Chain &chain, double step)
 
         liftOut(body, isAlone, load, step);
 
-        // What rests has lost the speed that its support doesn't allow. One that hangs on others is braked.
+        // Supports have removed speeds that they don't allow. In a chain, this must be done by a force.
         const bool turnsLess = differ(w, model->kineInfo->w);
         if (turnsLess)
             body.w = body.turn * toDouble(model->kineInfo->w);
@@ -133,7 +134,7 @@ void vn_meetObstacles(vn_Chain &chain, double step)
             else
                 push(body, body.turn * body.centre, (allowed - body.v) * (body.mass / step));
         }
-        model->kineInfo->v = toFloat(speedOfOrigin(body)); // others ask for it in the world
+        model->kineInfo->v = toFloat(speedOfOrigin(body)); // in the world, as other bodies expect it
         chain.wasHeld |= !vn_firstStepOfDynamicFrame;
     }
     chain.wasHit = vn_dynaCollisionFlag;

@@ -1,4 +1,4 @@
-// How bodies are held that rest: on their bounding sphere they roll, on a face of their box they stick or slide.
+// Support of resting bodies: on their bounding sphere they roll, on a face of their box they stick or slide.
 
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
@@ -9,11 +9,11 @@ static float atMost(float value, float size)
     return value > size ? size : value < -size ? -size : value;
 }
 
-// Against turning on the spot, in the axes of the body. press: how hard it stands on the ground
+// Friction against spinning about the normal, in the axes of the body. press: force against the ground
 static VN_Vector spinFriction(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector force,
                               VN_Vector torque, float press)
 {
-    // A force on the centre of mass turns nothing, wherever the origin is.
+    // Converts the torque to the centre of mass, since a force there doesn't turn the body.
     if (body->chnVars)
         torque -= cross(body->chnVars->cdm, vn_chainToBody(body, force));
     const float turning = axes.up(vn_bodyToChain(body, torque)).y;
@@ -26,14 +26,14 @@ static VN_Vector spinFriction(const vn_ContactAxes &axes, const __VN_Model *body
     return vn_chainToBody(body, axes.down({0, atMost(counter, fabsf(turning)), 0}));
 }
 
-// Along the ground. Rounding tilts what is turned, by less than a thousandth.
+// Whether a force acts along the ground. Rounding can tilt forces by up to a thousandth.
 static bool isDriven(VN_Vector reaction)
 {
     const float drive = sqrtf(reaction.x * reaction.x + reaction.z * reaction.z);
     return drive >= 1e-4f && drive >= 1e-3f * fabsf(reaction.y);
 }
 
-// Once a frame, where nothing drives it along the ground: it loses some of its speed. factor: that which is left
+// Damps the speed once per frame if no force acts along the ground. factor: the part that remains
 static void dampOnce(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry,
                      VN_Vector reaction, double factor)
 {
@@ -54,7 +54,7 @@ void vn_dynaEvaluateSphereSupport(__VN_Model *chain, __VN_Model *body, __VN_Dyna
     const VN_Vector reaction = {-matter.mu_k * load.x, -load.y, -matter.mu_k * load.z};
     entry->force = axes.down(reaction);
 
-    // What friction leaves makes it roll.
+    // The rest of the force makes the body roll.
     VN_Vector rolling = {};
     const float mass = vn_massOf(body), radius = vn_BoundingSphere(body).radius;
     if (mass > 0 && radius > 0) {
@@ -69,7 +69,7 @@ void vn_dynaEvaluateSphereSupport(__VN_Model *chain, __VN_Model *body, __VN_Dyna
     dampOnce(axes, body, *entry, reaction, 1 - 0.1 * matter.mu_k);
 }
 
-// Along one axis of the ground
+// Friction along one axis of the ground
 static float slideFriction(const __VN_DynaMatterInfo &matter, float load, float press)
 {
     if (double(fabsf(load)) <= double(matter.mu_s) * press)
@@ -77,9 +77,9 @@ static float slideFriction(const __VN_DynaMatterInfo &matter, float load, float 
     return -atMost(load, matter.mu_k * press);
 }
 
-// What friction can stop within a step stands still: else it would creep down a slope for good. All else is braked against its
-// way, turns on the spot included, by what friction hasn't spent on the load. brake: the speed that a friction of 1 takes away in
-// a step
+// Stops a body if friction can do so within a step, or it would creep down a slope for ever. Otherwise friction slows
+// its motion and its spinning, minus the part that already compensates the load. brake: change of speed in a step for a
+// friction of 1
 static void slide(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry,
                   VN_Vector load, VN_Vector reaction, float brake)
 {
@@ -90,7 +90,7 @@ static void slide(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaC
                 speed = sqrtf(v.x * v.x + v.z * v.z + rim * rim * w.y * w.y);
     if (speed <= matter.mu_s * brake) {
         if (reaction.x != -load.x || reaction.z != -load.z)
-            return; // it starts to slide
+            return; // the load exceeds static friction, so the body starts to slide
         v.x = v.z = w.y = 0;
     } else if (motion.isCarried() || isDriven(reaction)) {
         const float left = 1 - fminf(matter.mu_k * brake / speed, 1), spent = brake / reaction.y;

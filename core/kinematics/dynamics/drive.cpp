@@ -1,4 +1,4 @@
-// The simulation in the evaluation of the scene: which chains are simulated in a frame, and the keys that it leaves.
+// Runs the simulation during the evaluation of a scene: selects the chains to simulate in a frame, and sets their keys.
 
 #include <algorithm>
 #include <set>
@@ -40,7 +40,7 @@ static void addRawKey(fcurve *curve, float time, float value, float speed, float
     key->rightSlope = speed;
     key->leftSlope = acceleration;
 
-    // Runs come to the end of long curves, where a search from the first key would take longer with each frame.
+    // Searches the last key by bisection, since a search from the first key takes longer with each frame.
     const VN_Fcvkey *last =
         std::lower_bound(curve->keys, curve->keys + curve->nbKeys, time - 0.5f / VN_frameRate,
                          [](const VN_Fcvkey &each, float at) { return each.time < at; });
@@ -78,7 +78,7 @@ static int heldParts(const __VN_DynaChnVars &vars)
     return (vars.posLock ? 1 : 0) | (vars.rotLock ? turns : 0);
 }
 
-// What is held or locked keeps the animation that it follows.
+// Locked parts get no keys, since they follow their animation.
 static void keyState(__VN_Model *chain, float time)
 {
     const int held = chain->chnVars->wasHeld = heldParts(*chain->chnVars);
@@ -98,10 +98,10 @@ static void keyState(__VN_Model *chain, float time)
 static void startSegment(__VN_Model *chain, fcurve *transitions, float time, float duration)
 {
     __VN_DynaChnVars &vars = *chain->chnVars;
-    // It goes on as its animation had it move.
+    // Starts with the speed that the animation gave the bodies.
     vn_eachBody(chain, [=](__VN_Model *body) { vn_modelMeasureStep(body, duration); });
     if (__VN_Model *first = vn_firstBody(chain); vars.posLock)
-        first->kineInfo->pos -= first->kineInfo->v * duration; // where it was a frame ago
+        first->kineInfo->pos -= first->kineInfo->v * duration; // the position one frame ago
     keyState(chain, time);
     VN_simseginfoRecordTransition(chain, VN_secToFrame(time), 1);
     vars.inSegment = 1;
@@ -125,7 +125,7 @@ static void endSegment(__VN_Model *chain, const fcurve *transitions, float time)
         vars.segmentsDone = 1;
 }
 
-// ---- Obstacles that are animated
+// ---- Animated obstacles
 
 static bool isAnimated(const __VN_Model *model)
 {
@@ -134,7 +134,7 @@ static bool isAnimated(const __VN_Model *model)
     return model;
 }
 
-// The model and what it depends on, by the list that was sorted for it. Nothing else of the run goes on with it.
+// Evaluates only the model and what it depends on, using the sorted list for it. The simulation itself doesn't advance.
 static void evaluateAt(int frame, float time)
 {
     const int simulating = std::exchange(VN_glbAnim.simulating, 0),
@@ -157,7 +157,7 @@ static vn_MovingObstacle motionOf(__VN_Model *model, const std::set<const void *
     const bool followsBody =
         isSorted && std::any_of(needed.nodes, needed.nodes + needed.count,
                                 [&](const VN_UpdNode &node) { return bodies.contains(node.object); });
-    if (!isSorted || followsBody) // nobody knows yet where to: it goes on as it went
+    if (!isSorted || followsBody) // its next position isn't known yet, so it continues as in the last frame
         return {model, model->kineInfo->v * duration, model->kineInfo->w * duration};
 
     const VN_Vector place = model->gtrs;
@@ -195,7 +195,7 @@ static std::vector<vn_MovingObstacle> movingObstacles(const std::vector<__VN_Mod
     return moving;
 }
 
-// ---- Frames
+// ---- Simulating a frame
 
 static void simulateFrame(const std::vector<__VN_Model *> &chains, float time, float duration)
 {
@@ -211,7 +211,7 @@ static void simulateFrame(const std::vector<__VN_Model *> &chains, float time, f
         if (!vars->inSegment && !vars->segmentsDone && start < transitions->nbKeys &&
             transitions->keys[start].time <= time + 0.0001f)
             startSegment(chain, transitions, time, duration);
-        if (vars->wasHeld & ~heldParts(*vars)) // it falls from where it hung, and hangs there up to now
+        if (vars->wasHeld & ~heldParts(*vars)) // a lock was released: sets a key where the body was held up to now
             keyState(chain, time);
         due.push_back(chain);
     }
@@ -232,7 +232,7 @@ void VN_dynamicSimulationCompute(__VN_Model *chain, float time, float duration)
     simulateFrame({chain}, time, duration);
 }
 
-// ---- In the evaluation
+// ---- Chains that wait during an evaluation
 
 static thread_local std::vector<__VN_Model *> waiting;
 
@@ -251,12 +251,12 @@ void vn_dynaSimulateWaiting(float time, float duration)
     simulateFrame(chains, time, duration);
 }
 
-// ---- After a load or a copy
+// ---- After loading or copying
 
 void VN_dynamicChainsUpdate()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    std::vector<std::pair<__VN_Model *, uint32_t>> marks; // what bodies weigh is in no file
+    std::vector<std::pair<__VN_Model *, uint32_t>> marks; // to restore the marks: masses are computed, not loaded
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_grafnodeModel(node)) {
             marks.emplace_back(model, model->changed);

@@ -1,4 +1,4 @@
-// What bodies weigh, and how they resist turning: from their geometry and density.
+// Computes mass and inertia of bodies from their geometry and density.
 
 #include <algorithm>
 #include <utility>
@@ -17,17 +17,17 @@
 #include "core/model/scaling.h"
 #include "core/qstretch/quick_stretch.h"
 
-// Flat things have some weight too.
+// Gives flat models some volume, too.
 static constexpr double SMALLEST_VOLUME = 0.005;
 static constexpr double FLAT = 0.0001, SMALLEST_THICKNESS = 0.005;
 static constexpr float SMALLEST_DENSITY = 1e-6f;
 
-// Rounded, and a part of all results: whoever makes them exact changes where simulated bodies end.
+// These rounded values influence all results. More exact ones would change the motion of existing simulations.
 static constexpr double A_THIRD = 0.3333, BALL = 4.189;
 
 namespace
 {
-// A volume or a mass
+// A volume or a mass, with its centre
 struct Solid {
     double amount = 0;
     VN_Dvector centre = {0, 0, 0};
@@ -60,22 +60,22 @@ static double volumeOf(const Box &box)
     return side.x * side.y * side.z;
 }
 
-// ---- Tensors of inertia: a body turns like what it touches with, its box or a ball. With its box's, a ball would lose more than
-// half of its speed before it rolls.
+// ---- Inertia tensors. They fit the contact shape of a body, its box or a sphere: a ball with the inertia of its box
+// would lose more than half of its speed before it rolls.
 
-// From the integrals of the products of the coordinates
+// The tensor from the integrals of products of coordinates
 static vn_Matrix3 inertiaOf(const vn_Matrix3 &products)
 {
     return vn_diagonal(products.x.x + products.y.y + products.z.z) - products;
 }
 
-// What a mass at that distance has about the origin
+// The tensor about the origin of a point mass at `place`
 static vn_Matrix3 inertiaAt(double mass, VN_Dvector place)
 {
     return inertiaOf({place * place.x, place * place.y, place * place.z}) * mass;
 }
 
-// Of density 1, about a point
+// The tensor of a box with density 1 about a point
 static vn_Matrix3 inertiaOfBox(const Box &flat, VN_Dvector about)
 {
     const Box box = widened(flat);
@@ -91,16 +91,17 @@ static vn_Matrix3 inertiaOfBox(const Box &flat, VN_Dvector about)
     products.z.z = square(min.z, max.z);
 
     vn_Matrix3 inertia =
-        inertiaOf(products) * std::max(1.0, SMALLEST_VOLUME / volume); // smaller things weigh as much as that
+        inertiaOf(products) * std::max(1.0, SMALLEST_VOLUME / volume); // smaller boxes count as SMALLEST_VOLUME
     const double most = std::max({inertia.x.x, inertia.y.y, inertia.z.z});
     for (double *value : {&inertia.x.x, &inertia.y.y, &inertia.z.z})
-        *value = std::max(*value, 0.003 * most); // a needle would whirl about itself at the least touch
+        *value = std::max(*value, 0.003 * most); // or a needle would spin wildly about its axis at the least touch
     return inertia;
 }
 
 // ---- Volumes
 
-// Unscaled. An open mesh encloses nothing, and what its polygons add up to may lie anywhere: it has no volume.
+// Without scaling. For open meshes the sum over the polygons has no meaning; results outside of the box count as no
+// volume.
 static Solid solidMesh(VN_Mesh *mesh, const Box &box)
 {
     float volume, surface;
@@ -108,14 +109,14 @@ static Solid solidMesh(VN_Mesh *mesh, const Box &box)
     VN_meshComputesVolumeSurface(mesh, &volume, &surface);
     VN_meshCentroid(mesh, &middle);
 
-    const double amount = fabs(double(volume)); // a surface may be turned inside out
+    const double amount = fabs(double(volume)); // below 0 if the surface is turned inside out
     const VN_Dvector c = toDouble(middle);
     const bool fits = amount <= volumeOf(box) * 1.001 && c.x >= box.min.x && c.x <= box.max.x &&
                       c.y >= box.min.y && c.y <= box.max.y && c.z >= box.min.z && c.z <= box.max.z;
     return fits ? Solid{amount, c} : Solid{};
 }
 
-// With one step a span: how smoothly a surface is drawn doesn't change its weight.
+// Uses one step per span, so that the display quality of a surface doesn't change its mass.
 static double volumeOfSurface(__VN_Model *model, const Box &box, int32_t &uStep, int32_t &vStep)
 {
     const int32_t u = std::exchange(uStep, 1), v = std::exchange(vStep, 1);
@@ -127,7 +128,7 @@ static double volumeOfSurface(__VN_Model *model, const Box &box, int32_t &uStep,
     return volume;
 }
 
-// Unscaled, in a box that is up to date
+// Without scaling. The bounding box must be up to date
 static Solid solidOf(__VN_Model *model)
 {
     const Box box = {toDouble(model->bmin), toDouble(model->bmax)};
@@ -167,13 +168,13 @@ float VN_modelVolume(__VN_Model *model, int scaled)
     return float(scaledVolume(solidOf(model), scaled ? model->gscl : VN_Vector{1, 1, 1}));
 }
 
-// ---- One model by itself
+// ---- Single models
 
 namespace
 {
-// Below a branch lattice the points that one sees lie in the axes of the lattice's model. Bodies meet and weigh in their
-// own axes: as long as one of these lives, the points lie there. How a body stretches in its motion doesn't count, or each
-// run would begin with what the last one has left.
+// Holds a model's points in its own axes, without deformation by quick stretch, as long as this object exists. Below a
+// branch lattice, points are normally in the axes of the lattice's model. The stretching must not count, since it
+// depends on the motion in the last run.
 class PointsAtHome
 {
   public:
@@ -206,7 +207,7 @@ class PointsAtHome
 };
 } // namespace
 
-// A bone has no geometry: its box lies along it, up to the next joint.
+// A bone has no geometry: its box reaches along it to the next joint.
 static void boundBone(__VN_Model *joint)
 {
     constexpr float half = 0.5f;
@@ -224,7 +225,7 @@ static void writeTensors(const Solid &body, const vn_Matrix3 &inertia, float atO
     vn_matrixTo<3>(inertia + inertiaAt(body.amount, body.centre), atOrigin);
 }
 
-// Small things would answer the least touch with a whirl.
+// Raises small values, since small bodies would spin wildly at the least touch.
 static vn_Matrix3 calmed(const vn_Matrix3 &inertia)
 {
     const auto calm = [](double value) {
@@ -262,14 +263,14 @@ static Solid weighByItself(__VN_Model *model)
 
 // ---- Several models as one body
 
-// A joint weighs what its body does.
+// False for a joint with an attached body, whose mass counts instead.
 static bool countsItself(const __VN_Model *model)
 {
     const __VN_Model *body = vn_bodyOfJoint(model);
     return model->phyProps && !(body && body->phyProps);
 }
 
-// Of the scaled box of a model, in the axes of another: visit(corner)
+// Calls visit(corner) for the corners of a model's scaled box, in the axes of another model
 template <class Visit>
 static void eachCornerIn(const __VN_Model *axes, const __VN_Model *model, Visit visit)
 {
@@ -304,17 +305,17 @@ namespace
 {
 struct Whole {
     Solid solid;
-    vn_Matrix3 inertia = {}; // about the centre
+    vn_Matrix3 inertia = {}; // about the centre of mass
     double volume = 0;
 };
 } // namespace
 
-// About that point, in the axes of the first
+// The tensor of a part about a point, in the axes of the first model
 static vn_Matrix3 inertiaOfPart(const __VN_Model *first, const __VN_Model *part, VN_Dvector about)
 {
     const __VN_DynaMatterInfo &matter = *part->phyProps;
     const double density = std::max(matter.density, SMALLEST_DENSITY);
-    const __VN_Model *chain = first; // what hangs on a joint has none of its own
+    const __VN_Model *chain = first; // models attached to a joint have no chnVars, so this goes up to the root
     while (chain && !chain->chnVars)
         chain = chain->father;
     const int kind = chain ? vn_contactKindOf(&matter, chain) : matter.contactKind;
@@ -327,7 +328,8 @@ static vn_Matrix3 inertiaOfPart(const __VN_Model *first, const __VN_Model *part,
            inertiaAt(matter.mass, toDouble(centre) - about);
 }
 
-// In the axes of the first. Another chain below is simulated by itself.
+// The mass of a model with all models below, in its axes. Other chains below are left out, since they are simulated
+// separately.
 static Whole weighTogether(__VN_Model *first)
 {
     std::vector<const __VN_Model *> parts;
@@ -353,7 +355,7 @@ static Whole weighTogether(__VN_Model *first)
     return whole;
 }
 
-// The box of a body in the axes of the joint that it is attached to
+// Sets the box of a joint from the body attached to it
 static void takeBox(__VN_Model *joint, const __VN_Model *body)
 {
     Box box = NOWHERE;

@@ -2,7 +2,8 @@
 
 #include "core/system/vector_operators.h"
 
-// 3x3 matrices in double precision for the simulation: a step changes places by less than single precision tells apart.
+// 3x3 matrices in double precision, since a simulation step can change positions by less than single precision
+// resolves.
 
 struct vn_Matrix3 {
     VN_Dvector x, y, z; // rows
@@ -18,7 +19,7 @@ constexpr vn_Matrix3 vn_diagonal(double value)
     return vn_diagonal(VN_Dvector{value, value, value});
 }
 
-// Times v it is u x v
+// The matrix m with m * v = cross(u, v)
 constexpr vn_Matrix3 vn_crossMatrix(VN_Dvector u)
 {
     return {{0, -u.z, u.y}, {u.z, 0, -u.x}, {-u.y, u.x, 0}};
@@ -34,7 +35,7 @@ constexpr VN_Dvector operator*(const vn_Matrix3 &m, VN_Dvector v)
     return {dot(m.x, v), dot(m.y, v), dot(m.z, v)};
 }
 
-// transposed(m) * v
+// Returns transposed(m) * v
 constexpr VN_Dvector timesTransposed(VN_Dvector v, const vn_Matrix3 &m)
 {
     return m.x * v.x + m.y * v.y + m.z * v.z;
@@ -66,7 +67,7 @@ constexpr vn_Matrix3 &operator+=(vn_Matrix3 &a, const vn_Matrix3 &b)
     return a = a + b;
 }
 
-// A singular one has none: nothing moves in answer to anything then
+// 0 for a singular matrix, so that nothing moves in response to forces
 constexpr vn_Matrix3 inverse(const vn_Matrix3 &m)
 {
     const VN_Dvector a = cross(m.y, m.z), b = cross(m.z, m.x), c = cross(m.x, m.y);
@@ -74,7 +75,7 @@ constexpr vn_Matrix3 inverse(const vn_Matrix3 &m)
     return determinant != 0 ? transposed({a, b, c}) * (1 / determinant) : vn_Matrix3{};
 }
 
-// About an axis, by an angle in radians that is the vector's length
+// The rotation about the vector `angle`, by its length in radians
 inline vn_Matrix3 vn_turnBy(VN_Dvector angle)
 {
     const double size = length(angle);
@@ -84,7 +85,7 @@ inline vn_Matrix3 vn_turnBy(VN_Dvector angle)
     return vn_diagonal(1) + k * sin(size) + k * k * (1 - cos(size));
 }
 
-// Takes out what rounding has added to a rotation
+// Removes rounding errors from a rotation
 inline vn_Matrix3 vn_squared(const vn_Matrix3 &m)
 {
     const VN_Dvector x = m.x * (1 / length(m.x));

@@ -1,4 +1,4 @@
-// How models move, measured between two evaluations of the scene.
+// Measures the motion of models between two evaluations of the scene.
 
 #include <math.h>
 
@@ -7,7 +7,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 
-// What a simulation moves has its state from there.
+// The simulation itself sets the state of such models.
 static bool isBeingSimulated(const __VN_Model *model)
 {
     if (!VN_glbAnim.simulating)

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// What of a convex polygon lies on that side of a limit along an axis; side: 1 above it, -1 below
+// Clips a convex polygon at a limit along an axis. side 1: keeps the part above the limit, -1: the part below
 template <class Vector>
 std::vector<Vector> vn_clipped(const std::vector<Vector> &polygon, int axis, double limit, int side)
 {

@@ -1,4 +1,4 @@
-// Where physical properties may be: on a root of joints and its joints, or on a solid and the solids below it.
+// Rules for physical properties: they belong to a root and its joints, or to a solid and solids below it.
 
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
@@ -7,7 +7,7 @@
 #include "core/kinematics/dynamics/segment.h"
 #include "core/system/question.h"
 
-// The first model from here on, as vn_eachBeside goes, that has any; null: none
+// The first model with properties, in the order of vn_eachBeside; null: none
 static const __VN_Model *firstWithProperties(__VN_Model *start)
 {
     const __VN_Model *found = nullptr;
@@ -19,8 +19,9 @@ static const __VN_Model *firstWithProperties(__VN_Model *start)
     return found;
 }
 
-// The top solid is simulated, or hangs on a joint; those below it belong to its weight until one has no matter: from there on
-// none has. `above`: a solid is there; `matter`: the one above has it
+// Checks a hierarchy. The topmost solid is simulated or attached to a joint. Solids below it are part of its mass, down
+// to the first one without matter; below that one, none may have matter. above: there is a solid above; matter: that
+// solid has matter
 static bool isSound(const __VN_Model *model, bool above, bool matter)
 {
     if (vn_modelIsSolid(model)) {
@@ -39,7 +40,7 @@ static bool isSound(const __VN_Model *model, bool above, bool matter)
     return true;
 }
 
-// ---- May it be done?
+// ---- Checks before commands
 
 int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, int copy)
 {
@@ -52,10 +53,10 @@ int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, i
         return model->phyProps || free || alone;
     if (!model->phyProps)
         return free;
-    return model->father || !model->son || !alone; // its children would be left without their top
+    return model->father || !model->son || !alone; // otherwise its children would lose the model that is simulated
 }
 
-// Only what is simulated by itself has these.
+// Removes the records that only the top of a chain has.
 static void becomePart(__VN_Model *model)
 {
     __VN_DynaMatterInfo *matter = model->phyProps;
@@ -103,7 +104,7 @@ void vn_dynaBecomePartAgain(const __VN_Model *parent, __VN_Model *child)
     becomePart(child);
 }
 
-// ---- Properties come
+// ---- Adding properties
 
 static void becomeChain(__VN_Model *model, int posLock)
 {
@@ -125,7 +126,7 @@ void VN_dynaPhyPropsSetNewRoot(__VN_Model *model)
         return;
     }
 
-    // It goes on as it did in its former hierarchy.
+    // Keeps the settings of its former chain.
     const __VN_Model *chain = model->father, *joint = model;
     while (chain && !chain->chnVars)
         chain = chain->father;
@@ -176,7 +177,7 @@ int vn_dynaConfigurationCheck(__VN_Model *model)
     if (!vn_modelIsSolid(model))
         return 1;
 
-    // A part needs all the solids above it to have matter.
+    // All solids above this one must have matter.
     for (const __VN_Model *above = model; above != top;) {
         above = above->father;
         if (vn_modelIsSolid(above) && !above->phyProps)

@@ -1,4 +1,4 @@
-// Which models are simulated: their roles, the bodies of their chains, and how they come by their properties and lose them.
+// The roles of simulated models, the bodies of a chain, and the models' physical records.
 
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
@@ -44,7 +44,7 @@ void VN_dynaAlgoTypeSet(__VN_Model *model, int dynamic)
     vn_eachBody(model, [=](__VN_Model *body) { body->role = role; });
 }
 
-// A copy is moved by its animation at first, and there is one default gravity in a scene.
+// Copies are moved by their animation first. The default gravity isn't copied as such, since a scene has only one.
 void VN_modelAlgoTypeCopy(__VN_Model *source, __VN_Model *target)
 {
     switch (source->role) {
@@ -65,7 +65,7 @@ void VN_modelAlgoTypeCopy(__VN_Model *source, __VN_Model *target)
     }
 }
 
-// ---- The joint list
+// ---- The list of joints
 
 static void addJoints(std::vector<__VN_Model *> &list, __VN_Model *first, __VN_Model *parent)
 {
@@ -81,7 +81,7 @@ void VN_dynachnSetChnListPtrs(__VN_Model *chain)
     if (!chain)
         return;
 
-    // Level by level, so that each joint comes behind its parent. A root holds one first joint.
+    // Adds joints level by level, so that parents come first. Only the first joint below the root counts.
     std::vector<__VN_Model *> list;
     if (vn_isRootOfJoints(chain)) {
         addJoints(list, chain->son, nullptr);
@@ -100,14 +100,14 @@ void VN_dynachnSetChnListPtrs(__VN_Model *chain)
     }
 }
 
-// ---- Properties come and go
+// ---- Creating and freeing records
 
 void VN_dynaLinkRootToGravity(__VN_Model *model)
 {
     if (!VN_edGetElemFromModel(model, nullptr))
         return;
     if (VN_historyActive && !vn_defaultGravity())
-        return; // it comes back later in the same step, with all that it pulls
+        return; // undo restores the gravity and its relations later in the same step
     if (__VN_Model *icon = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0))
         vn_dynaConstraintLink(model, VN_DYNCONS_DEF_GRAVITY, icon, 0);
 }
@@ -122,7 +122,7 @@ void VN_modelDynaInfoCopy(__VN_Model *source, __VN_Model *target)
         target->jntVars = VN_dynajntvarAllocate();
 
     if (source->phyProps && (target->phyProps = VN_dynamatterAllocate()))
-        *target->phyProps = *source->phyProps; // the geometry is the same
+        *target->phyProps = *source->phyProps; // including computed values, since the geometry is the same
     if (source->jntInfo && (target->jntInfo = VN_dynajntpropAllocate()))
         VN_dynajntpropCopy(source->jntInfo, target->jntInfo);
     if (source->chnVars && (target->chnVars = VN_dynachnvarAllocate(source->chnVars->posLock)))
@@ -161,7 +161,7 @@ void VN_modelDynaInfoDispose(__VN_Model *model, int withSimulation)
     if (saved)
         model->changed |= VN_CHANGED_DYNAMICS;
 
-    // The curves of what is gone
+    // Removes the curves of the records
     if (__VN_Elem *elem = saved ? VN_edGetElemFromModel(model, nullptr) : nullptr)
         for (const int attribute : {VN_ATTR_MODEL_ALGORITHM, VN_ATTR_ROOT_ATTACHED, VN_ATTR_MODEL_ELASTICITY,
                                     VN_ATTR_STATIC_FRICTION, VN_ATTR_KINETIC_FRICTION})

@@ -51,7 +51,7 @@ int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last)
     return 1;
 }
 
-// So that the user sees whose curve is wrong
+// Selects only this node, to show the user which curve is wrong
 static void selectAlone(__VN_GrafNode *node)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -126,14 +126,14 @@ static void keyAlgorithm(__VN_Model *chain, int frame, int dynamic)
     VN_frameCurrent = former;
 }
 
-// The end that the segment at that time has already: a run gives one to the last segment.
+// Removes the existing end of the segment at a time, since a run adds an end to the last segment.
 static void removeEnd(fcurve *transitions, float time)
 {
     for (int start = 1; start + 2 < transitions->nbKeys; start += 4) {
         if (time < transitions->keys[start].time || time > transitions->keys[start + 2].time)
             continue;
         VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(transitions, nullptr));
-        vn_fcurveRemoveKeyRange(transitions, start + 2, start + 3, 0); // counted from 1
+        vn_fcurveRemoveKeyRange(transitions, start + 2, start + 3, 0); // keys count from 1 here
         return;
     }
 }
@@ -208,7 +208,7 @@ void VN_simseginfoRecordTransition(__VN_Model *chain, int frame, int state)
         }
 }
 
-// ---- A run
+// ---- Preparing a run
 
 static void putToRest(__VN_Model *model)
 {
@@ -216,7 +216,7 @@ static void putToRest(__VN_Model *model)
     VN_modelKineStateRecordState(model);
 }
 
-// Its motion is that which a former run left at the frame, or none.
+// Starts with the motion that a former run left at the frame, or at rest. Returns whether there was such a motion.
 static bool takeMotion(__VN_Model *chain, int frame, bool reset)
 {
     bool moves = false;
@@ -232,11 +232,11 @@ static bool takeMotion(__VN_Model *chain, int frame, bool reset)
 
     __VN_Model *first = vn_firstBody(chain);
     if (first && chain->kineInfo && !chain->chnVars->posLock)
-        first->kineInfo->v = chain->kineInfo->v; // the keys of its place are the root's
+        first->kineInfo->v = chain->kineInfo->v; // translation keys belong to the root
     return moves;
 }
 
-// The segment that the time lies in, or else the next one
+// Finds the segment at a time, or else the next one
 static void findSegment(__VN_DynaChnVars &vars, const fcurve *transitions, float time, bool moves)
 {
     vars.segmentsDone = 0;
@@ -247,7 +247,7 @@ static void findSegment(__VN_DynaChnVars &vars, const fcurve *transitions, float
     vars.inSegment = moves && transitions->keys[vars.transKey].time <= time + 0.0001f;
 }
 
-// How a former run was held by them would make this one another.
+// Clears the contacts of former runs, since they would change the result.
 static void prepareObstacles(__VN_Model *owner)
 {
     if (owner->jntVars)
@@ -334,11 +334,11 @@ int VN_simulatedValuesGet(__VN_Model *model, int frame)
 
 namespace
 {
-// The frames in which a chain keeps what a simulation left
+// The frames in which raw keys are kept
 struct KeptFrames {
-    const fcurve *transitions; // null: none
+    const fcurve *transitions; // null: no frames
 
-    // Up to the frame behind a segment, into which its last one has carried the chain
+    // Includes the frame after each segment, since the last simulated frame sets its keys there
     bool has(float time) const
     {
         for (int start = 1; transitions && start < transitions->nbKeys; start += 4)
@@ -350,7 +350,7 @@ struct KeptFrames {
 };
 } // namespace
 
-// The user's keys outside these frames return to the curve.
+// Puts displaced keys of the user back into the curve, except in these frames.
 static void bringBackDisplaced(fcurve *curve, const KeptFrames &frames)
 {
     VN_Fcvkey *end = curve->displaced + curve->nbDisplaced;
@@ -366,8 +366,9 @@ static bool differ(float a, float b)
     return std::fabs(a - b) > 1e-5f * std::max(1.0f, std::fabs(b));
 }
 
-// A model that nothing else animates stands where the simulation found it, unless the user has moved it since, in a frame
-// before it. Where the curve has put it is no such place: the scene may still show a later frame. The value, as keys hold it
+// The value that a curve's parameter returns to: that before the simulation, unless the user has changed it since, in a
+// frame before the simulation. A value set by the curve doesn't count, since the scene may still show a later frame. In
+// the units of keys
 static float standAtStart(__VN_Model *model, const fcurve &curve)
 {
     const VN_Fcvkey &first = curve.keys[0];
@@ -381,8 +382,8 @@ static float standAtStart(__VN_Model *model, const fcurve &curve)
     return value / unit;
 }
 
-// remove(curve, model) for each curve that a simulation has written. frames: those that stay simulated, where the user's
-// keys stay displaced
+// Calls remove(curve, model) for each curve with raw keys. frames: those that stay simulated, in which keys of the user
+// stay displaced
 template <class Remove>
 static void eachSimulatedCurve(__VN_Model *chain, const KeptFrames &frames, Remove remove)
 {
@@ -398,7 +399,7 @@ static void eachSimulatedCurve(__VN_Model *chain, const KeptFrames &frames, Remo
         }
     };
     ofModel(chain, VN_ATTR_MODEL_TRANSLATION);
-    VN_dynachnSetChnListPtrs(chain); // joints may be gone since the run
+    VN_dynachnSetChnListPtrs(chain); // joints may have been deleted since the run
     vn_eachBody(chain, [&](__VN_Model *body) { ofModel(body, VN_ATTR_MODEL_ROTATION); });
 }
 
@@ -432,7 +433,8 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
         const bool isStart = vn_fkeyType(first) == VN_KEY_RAW;
         const float value = isStart ? standAtStart(model, *curve) : 0;
         VN_fcurveRemoveRawKeys(curve);
-        // What the user has keyed in a later frame would hold from the first one on. The displaced ones return later.
+        // A later key of the user would otherwise define the value from the first frame on. Displaced keys are restored
+        // later.
         const VN_Fcvkey *next = curve->nbKeys > 0 ? curve->keys : nullptr;
         if (next && curve->nbDisplaced > 0 && curve->displaced->time < next->time)
             next = curve->displaced;

@@ -6,42 +6,44 @@ struct VN_Fcvkey;
 struct __VN_Model;
 struct fcurve;
 
-// When a chain is simulated, and what a simulation leaves: segments, between transitions of the user, and raw keys.
+// Segments: the frames in which a chain is simulated, between transitions set by the user, and the raw keys that a
+// simulation leaves.
 //
-// The transition curve has four keys for each segment: 0 on the frame before it, 1 on its first and on its last frame, 0 on
-// the frame behind. A last segment without end goes on to the scene's last frame.
+// The transition curve has four keys for each segment: 0 on the frame before it, 1 on its first and on its last frame,
+// 0 on the frame after it. If the last segment has no end, it continues to the last frame of the scene.
 
-fcurve *vn_dynaTransitionCurve(__VN_Model *chain); // null: it was never given a transition
+fcurve *vn_dynaTransitionCurve(__VN_Model *chain); // null: the chain has no transitions
 
-// The first simulated frame and the one behind the last: 1; 0 no keys, -1 wrong number of keys, -2 wrong values
+// Returns 1, the first simulated frame, and the frame after the last. 0: no keys, -1: wrong number of keys, -2: wrong
+// values
 int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last);
 
-// Of all chains together; 0: none can run, and the user knows why. anyFrame 1: transitions don't matter
+// The same for all chains together. 0: none can run, with a message. anyFrame 1: ignores transitions
 int vn_dynaSegmentRange(int *first, int *last, int anyFrame);
 
-// A start where the chain is kinematic at the moment, else an end. Refused: the user knows why
+// Sets the start of a segment if the chain is kinematic at the frame, else an end. REFUSED: a message says why
 enum vn_Transition { VN_TRANSITION_REFUSED, VN_TRANSITION_START, VN_TRANSITION_END };
 vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame);
 
-// Before a run that starts at that frame, for which the scene was evaluated. reset 1: all starts from rest, also where a
-// former simulation left it in motion
+// Prepares a run that starts at a frame, for which the scene must have been evaluated. reset 1: all bodies start at
+// rest, even if a former simulation left them in motion
 void vn_dynaSimulationSetup(int frame, int segment, int reset);
-void vn_dynaRunningFlagsClear(); // after a run
+void vn_dynaRunningFlagsClear(); // call it after a run
 
-// How a simulation left the model at that frame goes into its kineInfo; 0: none did
+// Sets kineInfo to the motion that a simulation left at a frame. 0: there is none
 int VN_simulatedValuesGet(__VN_Model *model, int frame);
 
-// Takes the raw keys away; the transitions stay. The chain is back where the simulation found it, or where the user has put it
-// since: he does so in a frame before it. Where keys of his stay in later frames, that place gets one, too. restore 1: the scene
-// goes to the first frame of the chain's animation, and the chain is kinematic again
+// Removes the raw keys, but not the transitions. The chain returns to its place before the simulation, unless the user
+// has moved it since in a frame before the simulation. If there are keys of the user in later frames, a key is set for
+// this place, too. restore 1: goes to the first frame of the chain's animation, and makes the chain kinematic
 void VN_dynaSimulationDispose(__VN_Model *chain, int restore);
-void vn_dynaSimulationTrim(__VN_Model *chain); // only those that lie in none of its segments any more
+void vn_dynaSimulationTrim(__VN_Model *chain); // removes raw keys only outside of the chain's segments
 void vn_dynaTransitionsClear(__VN_Model *chain);
 void VN_dynaTransitionCrvDispose(
-    __VN_Model *chain); // and the relation that keeps its settings: it is none any more
+    __VN_Model *chain); // also removes the relation with the chain's settings
 
-void VN_dynaSimulationCheckExistence(__VN_Model *chain); // sets simExist
+void VN_dynaSimulationCheckExistence(__VN_Model *chain); // updates simExist
 
-// The list of transitions in the chain's record
+// Add transitions to the list in the chain's record
 void VN_simseginfoAddTransition(__VN_Model *chain, int frame);
 void VN_simseginfoRecordTransition(__VN_Model *chain, int frame, int state);

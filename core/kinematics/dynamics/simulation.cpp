@@ -16,28 +16,29 @@
 #include "core/system/parallel.h"
 #include "platform/gl/devices.h"
 
-// The steps between two looks at who is near whom
+// After so many steps, the bodies that can reach each other are searched again
 static constexpr int STRIDE = 8;
 
 namespace
 {
-// An obstacle on its even way through the frame
+// An obstacle that moves evenly during the frame
 struct Carried {
     explicit Carried(const vn_MovingObstacle &obstacle, double duration);
-    void placeAt(double share) const; // of the frame
+    void placeAt(double share) const; // share: part of the frame that has passed
 
     __VN_Model *model;
     VN_Dvector way, turning;
-    VN_Vector place; // where it starts
+    VN_Vector place; // position at the start
     float turn[4][4], matrix[4][4];
 };
 
-// Bodies that can touch each other within a stride: what goes on elsewhere doesn't reach them.
+// A group of bodies that can touch each other within a stride. Islands don't influence each other, so they run in
+// parallel.
 struct Island {
     std::vector<vn_ActedBody *> bodies;
     std::vector<vn_Chain *> chains;
     std::vector<const Carried *> obstacles;
-    bool touches = false; // any of them may meet an obstacle
+    bool touches = false; // whether contacts are possible
 };
 
 class Frame
@@ -52,10 +53,10 @@ class Frame
     void write();
 
   private:
-    // A body and an obstacle that it may reach in this frame
+    // A body and an obstacle that it can reach in this frame
     struct Meeting {
-        int owner, carrier; // the body that moves the obstacle, or -1
-        int carried;        // the obstacle among those that animation moves, or -1
+        int owner, carrier; // indexes of the body, and of the body that moves the obstacle; -1: none
+        int carried;        // index of the obstacle in `carried`, if animation moves it; -1: not
         __VN_DynaConstrInfo *entry;
     };
 
@@ -70,13 +71,13 @@ class Frame
     std::vector<vn_Chain> chains;
     std::vector<vn_ActedBody> bodies;
     std::vector<vn_Body> starts;
-    std::vector<double> reach; // of each body, about its place
+    std::vector<double> reach; // radius of each body about its place
     std::vector<Meeting> meetings;
-    double gravity = 1; // the strongest pull
+    double gravity = 1; // the largest of all bodies
 };
 } // namespace
 
-// How far the surface of a model, or of its box, is from its origin
+// The greatest distance of a model's surface or box from its origin
 static double reachOf(const __VN_Model *model)
 {
     const VN_Vector a = vn_scaleTimes(model->bmin, model->gscl), b = vn_scaleTimes(model->bmax, model->gscl);
@@ -134,7 +135,7 @@ Frame::Frame(const std::vector<__VN_Model *> &models, double duration,
             gravity = std::max(gravity, length(bodies.back().gravity));
         }
 
-    // What obstacles were measured to do in the last frame counts no more.
+    // Clears speeds of obstacles that were measured in the last frame.
     for (const vn_ActedBody &acted : bodies)
         for (__VN_DynaConstrInfo *entry = acted.body().model->consList; entry; entry = entry->next)
             if (entry->type == VN_DYNCONS_OBSTACLE && entry->model && entry->model->kineInfo &&
@@ -154,8 +155,8 @@ Frame::~Frame()
         meeting.entry->partner = nullptr;
 }
 
-// How far any two bodies can come towards each other: both as fast as the fastest, and falling. Twice the way of a fall, and a tenth
-// of a unit besides, leave room for what pushes them on the way
+// The greatest distance by which two bodies can approach each other: both move with the highest speed, and fall. The
+// distance of the fall is doubled, and 0.1 added, to allow for other forces
 double Frame::farthest(double time) const
 {
     double fastest = 0;
@@ -183,7 +184,7 @@ bool Frame::areNear(const Meeting &meeting, double way, double time) const
     const auto isWithin = [&](double radius) {
         return dot(apart, apart) < (size + radius) * (size + radius);
     };
-    // The corner of a box is farther from its middle than its side, by the square root of 3.
+    // 1.74 is above the square root of 3, the ratio between the corner and the side of a box, seen from its centre.
     return isWithin(1.74 * obstacle->radius * vn_largest(obstacle->gscl)) && isWithin(reachOf(obstacle));
 }
 
@@ -225,10 +226,10 @@ std::vector<Island> Frame::findIslands(double time)
 
     const double way = farthest(time);
     std::vector<bool> isMet(chains.size());
-    std::vector<const vn_Chain *> metBy(carried.size()); // what moves has one place for all that meet it
+    std::vector<const vn_Chain *> metBy(carried.size()); // chains that meet the same obstacle share an island
     for (const vn_ActedBody &acted : bodies)
         acted.body().model->jntVars->nearObstacles = nullptr;
-    for (size_t i = meetings.size(); i-- > 0;) { // so that the lists keep their order
+    for (size_t i = meetings.size(); i-- > 0;) { // backwards, since entries are added at the start of lists
         const Meeting &meeting = meetings[i];
         if (!areNear(meeting, way, time)) {
             meeting.entry->contactState = VN_CONTACT_NONE;
@@ -247,7 +248,7 @@ std::vector<Island> Frame::findIslands(double time)
     }
 
     std::vector<Island> islands;
-    std::vector<int> places(chains.size(), -1); // of the islands, by the chains that lead them
+    std::vector<int> places(chains.size(), -1); // index of the island for each leading chain
     const auto islandOf = [&](const vn_Chain *chain) -> Island & {
         int &place = places[near.leader(numberOf(chain))];
         if (place < 0) {
@@ -270,7 +271,8 @@ std::vector<Island> Frame::findIslands(double time)
 
 // ---- Steps
 
-// All meet each other where the last step left them, then all move. share: of the frame that is done
+// All contacts are computed from the state after the last step; then all bodies move. share: part of the frame that has
+// passed
 static void stepIsland(const Island &island, double share, double step)
 {
     for (const Carried *obstacle : island.obstacles)
@@ -310,15 +312,16 @@ void Frame::stride(int done, int steps, int all)
     });
 }
 
-// Bodies that lean on several others are hit by them in turns, and would creep or tremble for good. Who gets no farther in a frame
-// than a small part of a fall stays where he was, at rest. One that touches a single thing may be about to fall off it, a ball on
-// the ground may begin to roll, and who has a real speed was hit just now.
+// Stops bodies that lean on several others, since these hit them in turns, and they would creep or tremble for ever. A
+// body is stopped if it moved less in this frame than a small part of a free fall. Not stopped are bodies that touch
+// only one thing, since they may be about to fall, balls on the ground, which may begin to roll, and bodies with a
+// noticeable speed, which were just hit.
 void Frame::holdStill()
 {
     const auto hangs = [](const vn_Chain *chain) { return chain->held || chain->bodies.size() > 1; };
     for (const Island &island : findIslands(0)) {
         if (!island.obstacles.empty() ||
-            std::ranges::any_of(island.chains, hangs)) // they may take the others along
+            std::ranges::any_of(island.chains, hangs)) // bodies of such chains could be moved by others
             continue;
         for (const vn_ActedBody *acted : island.bodies) {
             const vn_Chain &chain = *acted->chain;
@@ -368,14 +371,14 @@ int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration
     if (chains.empty())
         return 1;
 
-    // Of two that touch each other the first one moves first, so their order counts. Of a scene that was saved only the
-    // names keep theirs.
+    // The result depends on the order of the chains, since the first of two touching bodies moves first. Sorting by
+    // name gives the same order after a scene was saved and loaded.
     std::stable_sort(chains.begin(), chains.end(),
                      [](const __VN_Model *a, const __VN_Model *b) { return strcmp(a->name, b->name) < 0; });
 
-    const __VN_DynaChnVars &vars = *chains[0]->chnVars; // the steps follow from the frame rate alone
+    const __VN_DynaChnVars &vars = *chains[0]->chnVars; // steps depend only on the frame rate
     vn_dynaMeshesForget();
-    const VN_KeepThreads threads; // for the booleans, too
+    const VN_KeepThreads threads; // also used by boolean operations
     Frame frame(chains, duration, obstacles);
     for (int done = 0; done < vars.nbStep; done += STRIDE) {
         VN_showActivity();

@@ -5,9 +5,9 @@
 
 struct __VN_DynaConstrInfo;
 
-// One frame of a simulation. All chains that are due go through its steps together, so that they can push each other.
+// Simulates a frame. All chains take each step together, so that they can push each other.
 
-// A flat piece of a body's surface, for the wind; a triangle or a rectangle, in the body's axes
+// A flat piece of a body's surface, on which wind acts: a triangle or a rectangle, in the body's axes
 struct vn_Patch {
     std::vector<VN_Dvector> corners;
     VN_Dvector centre, normal;
@@ -18,36 +18,36 @@ struct vn_ActedBody {
     vn_Chain *chain = nullptr;
     int index = 0;
     VN_Dvector gravity = {0, 0, 0};
-    std::vector<vn_Patch> patches;             // only where the wind blows
-    std::vector<__VN_DynaConstrInfo *> forces; // for it alone, and for its chain
+    std::vector<vn_Patch> patches;             // empty if there is no wind
+    std::vector<__VN_DynaConstrInfo *> forces; // entries of the body and of its chain
 
     vn_Body &body() const { return chain->bodies[index]; }
 };
 
-// From the models and from where the last frame left them, and back
+// Read a chain from the models and from their state after the last frame, and write it back
 vn_Chain vn_chainBegin(__VN_Model *model, double duration);
 void vn_chainEnd(const vn_Chain &chain);
 
-// With all that acts on it
+// Collects everything that acts on a body
 vn_ActedBody vn_actedBody(vn_Chain &chain, int index);
 
-// Forces of a step: gravity, forces, wind and fans. Nails hold by impulses, after them
+// Computes the forces for a step: gravity, forces, wind and fans. Nails act by impulses afterwards, in vn_holdNails
 void vn_gatherForces(vn_ActedBody &acted);
 void vn_holdNails(vn_ActedBody &acted, double step);
 
-// Adds what obstacles answer to the forces of all bodies of the chain; those of a support change velocities, too
+// Adds forces of obstacles to all bodies of a chain. Supports also change velocities
 void vn_meetObstacles(vn_Chain &chain, double step);
 
-// An obstacle that animation moves while the frame lasts
+// An obstacle that animation moves during the frame
 struct vn_MovingObstacle {
     __VN_Model *model;
-    VN_Vector way;     // of its origin, in the world
-    VN_Vector turning; // radians, about its own axes
+    VN_Vector way;     // of its origin during the frame, in the world
+    VN_Vector turning; // rotation during the frame in radians, about its own axes
 };
 
-int vn_simulationStopped(); // the right mouse button or Escape is down
+int vn_simulationStopped(); // 1: the right mouse button or Escape is down
 
-// Frame by frame; 0: the user stopped it, and the models stand where it was. Obstacles that aren't listed stand still, or
-// move with a body
+// Simulates one frame. 0: the user stopped it, and the models stay where they were at that moment. Obstacles that
+// aren't listed don't move, or move with a body
 int vn_simulateTogether(const std::vector<__VN_Model *> &chains, double duration,
                         const std::vector<vn_MovingObstacle> &obstacles = {});

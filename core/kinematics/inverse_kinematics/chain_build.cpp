@@ -1,4 +1,4 @@
-// Chains are made joint by joint, and named as a whole.
+// Builds chains joint by joint, and names them.
 
 #include <algorithm>
 #include <cmath>
@@ -25,11 +25,11 @@
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 
-static constexpr float SHORTEST_BONE = 0.2f; // scene units
+static constexpr float SHORTEST_BONE = 0.2f; // in scene units
 
 // ---- Parts
 
-// A new null, in the scene and as the first son of its father, who may be null
+// Adds a null model to the scene, as the first child of `father`, which may be null
 static __VN_Model *addPart(const char *name, __VN_Model *father, VN_Vector place)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -72,7 +72,7 @@ __VN_Model *VN_chainCreate(VN_Vector translation, VN_Vector rotation)
 
 // ---- Joints
 
-// An up vector or preferred axis: a null beside the first joint, which it constrains
+// Adds a null model beside the first joint, which holds the joint as up vector or preferred axis
 static void addHolder(__VN_Model *root, VN_IKCnsType constraint)
 {
     const bool up = constraint == VN_IKCNS_UP_VECTOR;
@@ -83,7 +83,8 @@ static void addHolder(__VN_Model *root, VN_IKCnsType constraint)
                              up ? VN_REL_UP_VECTOR_CONSTRAINT : VN_REL_PREFERRED_AXIS);
 }
 
-// What the next bone begins at: a null alone, which becomes a root, or the end of the chain. Null: it can't grow
+// The model to which the next bone is added: a single null model, which becomes a root, or the end of the chain. Null:
+// no bone can be added
 static __VN_Model *findLeaf(__VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_NONE && !model->father && !model->son)
@@ -109,7 +110,7 @@ static __VN_Model *addEffector(__VN_Model *leaf, int is3D)
     __VN_Model *effector = addPart("eff", leaf, {});
     if (!effector)
         return nullptr;
-    vn_modelPlaceBefore(effector, leaf->son); // chains go from first son to first son
+    vn_modelPlaceBefore(effector, leaf->son); // as the first child, since chains follow first children
     renewRecord(effector, VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR);
     renewRecord(leaf, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN);
 
@@ -156,7 +157,7 @@ __VN_Model *VN_chainAddJoint(__VN_Model *model, int is3D, int byPosition, VN_Vec
 
 __VN_Model *skeSplineToChain(VN_Spline *spline)
 {
-    // The outermost keys of some curves are not on them: they only follow their neighbours.
+    // Some types of curves don't pass through their first and last key.
     const int ends = spline && spline->phantom && !spline->closed ? 1 : 0;
     const int count = spline ? spline->nbKey - 2 * ends : 0;
     if (count < 2)
@@ -210,7 +211,7 @@ void VN_modelRename(__VN_Model *model, int recurse, int newChain)
         if (!recurse)
             return;
 
-        // A chain's joints have their names: on with what hangs on its end.
+        // The joints of the chain have their names already, so this continues below its effector.
         while (chain && model->son && !vn_modelIsEffector(model))
             model = model->son;
         VN_modelRename(model->son, 1, newChain);

@@ -1,4 +1,4 @@
-// What the menus do with selected chains and effectors.
+// Menu commands for selected chains and effectors.
 
 #include "core/deform/envelope.h"
 #include "core/editor_calls.h"

@@ -3,14 +3,15 @@
 struct VN_Vector;
 struct __VN_Model;
 
-// Joints moved by hand: the chain stays connected, its bones change their lengths.
+// Moving joints by hand. The chain stays connected, so its bones change their lengths.
 
-// The model (a joint or an effector) goes to a place in the world: its father's bone gets that length, and with aim
-// turns there. keep: the model turns with it, else it keeps its rotation in the world
+// Moves a joint or an effector to a place in the world, by changing the length of its parent's bone. aim 1: also turns
+// the parent towards that place. keep 1: the model turns with its parent; 0: it keeps its rotation in the world
 void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim, bool keep);
 
-// By a way in the world, which becomes the target. branch: with all below it, else the next joint stays where it is
+// Moves it by `way` in the world, and replaces *way by the new place. branch 1: moves everything below, 0: the next
+// joint keeps its place
 void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *way, bool aim, bool branch);
 
-// Of all bones; 0 for anything but a chain's root
+// The sum of all bone lengths; 0 if the model isn't the root of a chain
 float vn_skeChainLength(const __VN_Model *root);

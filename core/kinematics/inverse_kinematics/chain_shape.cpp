@@ -1,4 +1,4 @@
-// Chains as shapes: straightened, drawn, and wrapped in a tube that becomes their envelope.
+// Straightens chains, makes them from curves, and builds tubes around them as envelopes.
 
 #include <cmath>
 #include <numbers>
@@ -40,7 +40,7 @@ float vn_skeChainLength(const __VN_Model *root)
     return sum;
 }
 
-// A chain goes as a whole: its root with its branch.
+// Only whole chains can be copied or deleted: the root with its branch.
 int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state)
 {
     if (!vn_modelIsSkeletonPart(model))
@@ -54,7 +54,7 @@ int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state)
 static constexpr float TUBE_RADIUS = 0.67f;
 static constexpr int TUBE_POINTS = 10, TUBE_STEPS = 3;
 
-// Along X, from the origin to the chain's length. False: it can't be made
+// Extrudes along X, from the origin to the length of the chain. False: failed
 static bool extrudeNurbs(__VN_Model *envelope, __VN_NurbsCrv *profile, float length, int spans, int cap1,
                          int cap2)
 {
@@ -90,7 +90,7 @@ static bool extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length
     return true;
 }
 
-// The envelope will hang on the first joint, whose scaling it then has as well.
+// The scaling of the first joint, since the envelope will be its child and inherit it.
 static VN_Vector sizeOfChain(const __VN_Model *root)
 {
     const __VN_Model *joint = root->son ? root->son : root;
@@ -99,7 +99,8 @@ static VN_Vector sizeOfChain(const __VN_Model *root)
     return {size(scaling.x), size(scaling.y), size(scaling.z)};
 }
 
-// A copy of a picked curve that is as large round the chain as the curve is shown. Its X lies along the chain's Z then
+// A copy of the curve that the user picked, which keeps its visible size around the chain. The curve's X axis becomes
+// the chain's Z
 static void *profileFrom(const __VN_Model *curve, const VN_Vector &chain)
 {
     void *given = curve->data[curve->curdef];
@@ -153,7 +154,7 @@ __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansP
     return envelope;
 }
 
-// ---- A tube round the bones
+// ---- Tube around the bones
 
 static VN_Spline *pathAlong(__VN_Model *root)
 {
@@ -164,7 +165,7 @@ static VN_Spline *pathAlong(__VN_Model *root)
     path->type = VN_SPLINETYPE_CARDINAL;
     path->tension = 0.5f;
     const auto add = [&](const __VN_Model *part) { VN_splineAddPoint(path, path->nbKey, &part->gtrs); };
-    add(root->son); // both ends twice: the curve begins at its second key
+    add(root->son); // the first and last point are added twice, since the curve starts at its second key
     __VN_Model *part = root->son;
     for (; part->son && !vn_modelIsEffector(part); part = part->son)
         add(part);

@@ -1,6 +1,6 @@
-// No program here calls this: it is for effects.
+// For effects only.
 //
-// One part of a chain brought up to date by itself, for whoever works through a chain and then updates it as a whole.
+// Updates a single part of a chain, for code that goes through a chain and then updates it as a whole.
 
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"

@@ -1,4 +1,4 @@
-// A goal becomes turns of joints: those between the effector and the next place above it that is held.
+// Turns the joints between an effector and the next constrained joint above it, so that the effector reaches its goal.
 
 #include "core/kinematics/inverse_kinematics/goal_solve.h"
 
@@ -31,7 +31,8 @@ static LimbJoint readJoint(__VN_Model *model, const __VN_Model *next)
 
 static Limb readLimb(std::vector<LimbJoint> &joints, bool spatial)
 {
-    // With limits, where a chain ends up depends on its first pose. A frame looks the same whichever was shown before.
+    // With rotation limits, the result depends on the starting pose. Uses the preferred one, so that it doesn't depend
+    // on the frame shown before.
     if (std::any_of(joints.begin(), joints.end(), limbIsLimited))
         for (LimbJoint &joint : joints)
             if (!VN_modelMove(joint.model))
@@ -51,9 +52,9 @@ static Limb readLimb(std::vector<LimbJoint> &joints, bool spatial)
     return limb;
 }
 
-// ---- Solving until it is near enough
+// ---- Iterating until the end is near enough
 
-// How many joints can't turn at all, once all are within their limits
+// Puts all joints within their limits, and returns how many of them can't turn at all
 static size_t countLocked(Limb &limb)
 {
     size_t locked = 0;
@@ -63,7 +64,7 @@ static size_t countLocked(Limb &limb)
     return locked;
 }
 
-// Each pass turns all joints freely, puts those with limits back and lets the rest below them go on.
+// Each pass solves without limits, puts joints back within their limits, and starts again from there.
 static void solveInPasses(Limb &limb, VN_Dvector goal, double nearEnough)
 {
     constexpr int mostPasses = 10;
@@ -93,14 +94,14 @@ static void reach(Limb limb, VN_Dvector goal)
     }
 }
 
-// ---- Joints without a size
+// ---- Joints scaled to 0
 
 static bool isNothing(const VN_Vector &scaling)
 {
     return std::max({std::fabs(scaling.x), std::fabs(scaling.y), std::fabs(scaling.z)}) < 0.001f;
 }
 
-// Where a chain shrinks to nothing, all below is one point. 0: nowhere
+// The index of the joint from which on the chain shrinks to a point; 0: none
 static size_t findVanishing(std::span<const LimbJoint> joints)
 {
     if (joints.size() > 2 && isNothing(joints.back().model->gscl))
@@ -110,7 +111,8 @@ static size_t findVanishing(std::span<const LimbJoint> joints)
     return 0;
 }
 
-// The upper joints bring the vanishing one as near to the goal as the lower ones are long, these go the rest.
+// Solves the joints above the vanishing one first, so that the rest of the chain can reach the goal; then the joints
+// below.
 static void reachInTwo(Limb limb, VN_Dvector goal, size_t vanishing)
 {
     const VN_Dvector way = goal - limb.origin;
@@ -134,7 +136,7 @@ static void solveOnce(const Limb &limb, VN_Dvector goal)
         reach(limb, goal);
 }
 
-// ---- The models
+// ---- Reading and writing models
 
 static bool isSolved(const __VN_Model *model)
 {

@@ -4,16 +4,16 @@
 
 #include "core/kinematics/inverse_kinematics/limb.h"
 
-// VN_modelSolveInvKin in three steps. The middle one keeps to its own chain: those of several chains may run at once.
+// VN_modelSolveInvKin in three steps. solve() only uses its own data, so several chains can be solved in parallel.
 class vn_GoalSolve
 {
   public:
-    vn_GoalSolve(__VN_Model *model, VN_Vector goal, float time); // reads the models
-    vn_GoalSolve(vn_GoalSolve &&) = default;                     // the limb's joints stay where they are
+    vn_GoalSolve(__VN_Model *model, VN_Vector goal, float time); // copies the data it needs from the models
+    vn_GoalSolve(vn_GoalSolve &&) = default;                     // valid, since limb.joints points to heap memory
 
-    __VN_Model *first() const { return joints.empty() ? nullptr : joints[0].model; } // null: nothing to solve
+    __VN_Model *first() const { return joints.empty() ? nullptr : joints[0].model; } // null: there is nothing to solve
     void solve();
-    void write() const; // the joints' rotations, and where that brings all below
+    void write() const; // sets the rotations of the joints, and updates all models below
 
   private:
     const __VN_Model *end;

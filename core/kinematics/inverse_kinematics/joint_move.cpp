@@ -1,4 +1,4 @@
-// Joints and effectors that the user moves, turns and scales.
+// Moves, turns and scales joints and effectors for the user.
 
 #include <cmath>
 
@@ -11,7 +11,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 
-static constexpr double SHORTEST_BONE = 0.2; // times the scaling of its joint
+static constexpr double SHORTEST_BONE = 0.2; // times the scaling of the joint
 
 void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim, bool keep)
 {
@@ -19,7 +19,7 @@ void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim,
     if (!joint)
         return;
 
-    // Classic scaling: only the joint's own scaling is left in an unscaled way.
+    // With classic scaling, positions are unscaled here except for the joint's own scaling.
     const bool classic = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL;
     const double size = classic ? joint->scal.x : joint->gscl.x, shortest = SHORTEST_BONE * size;
     VN_Dvector bone = vn_unscaledFrom(joint, target) - toDouble(joint->gtrs);
@@ -42,7 +42,7 @@ void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim,
             limbAngles({turned.in(former.x), turned.in(former.y), turned.in(former.z)}, model->vrot);
     }
 
-    // A joint that is scaled to nothing has no length to give.
+    // The length can't be computed if the joint is scaled to 0.
     if (std::fabs(size) >= 0.00001)
         model->trans.x = float(length(bone) / size);
     model->trans.y = model->trans.z = 0;
@@ -61,14 +61,14 @@ void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *way, bool aim, boo
     *way += model->gtrs;
     vn_skeMoveJointBranch(model, *way, aim, branch);
 
-    // The next joint still has its former place in the world: the moved one reaches for it.
+    // Turns the moved joint towards the next one, which keeps its place in the world.
     __VN_Model *next = vn_modelIsEffector(model) ? nullptr : model->son;
     if (next && !branch)
         vn_skeMoveJointBranch(next, VN_Vector(next->gtrs), true, false);
 
     if (__VN_Model *root = VN_skeChainRoot(model); root && root->son) {
         VN_modelUpdateSonState(root, root->son, 1);
-        VN_invKinGoalInvalidate(root); // or a held chain would go back
+        VN_invKinGoalInvalidate(root); // otherwise a held chain would move back
     }
 
     if (model->role == VN_ALGO_CHAIN || model->role == VN_ALGO_EFFECTOR)

@@ -107,7 +107,7 @@ VN_Dvector LimbMovements::pull(VN_Dvector way, double damping) const
 
 // ---- Reach
 
-// In scene units: what counts as the same place, and how far a stretched limb stays from its full length
+// Tolerance for equal positions, in scene units. Also the distance that a stretched limb keeps from its full length
 static constexpr double NEAR = 0.0001;
 
 LimbReach limbReach(const Limb &limb, VN_Dvector target, VN_Dvector *nearest)
@@ -123,7 +123,7 @@ LimbReach limbReach(const Limb &limb, VN_Dvector target, VN_Dvector *nearest)
         return distance > total - 0.1 * NEAR ? LIMB_TOO_SHORT : LIMB_REACHES;
     }
 
-    // A bone longer than all the others leaves a hole that they can't fold into.
+    // If one bone is longer than all others together, the limb can't reach places near its first joint.
     double longest = 0;
     for (const LimbJoint &joint : limb.joints)
         longest = std::max(longest, joint.length);
@@ -136,7 +136,7 @@ LimbReach limbReach(const Limb &limb, VN_Dvector target, VN_Dvector *nearest)
 
 bool limbIsPulledOut(const Limb &limb, VN_Dvector target)
 {
-    constexpr double STRAIGHT = 0.00001; // scene units, and radians
+    constexpr double STRAIGHT = 0.00001; // in scene units, and in radians
     double left = limbLength(limb);
     for (const LimbJoint &joint : limb.joints) {
         const VN_Dvector chord = limb.end - joint.place, wanted = target - joint.place;

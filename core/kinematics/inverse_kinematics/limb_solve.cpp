@@ -1,5 +1,6 @@
-// Turning a limb towards a goal. One joint, and two in a plane, have a closed form. Longer limbs go there in steps by
-// damped least squares on the Jacobian: how the end moves when each joint turns.
+// Turns a limb towards a goal. For one joint, and for two in a plane, there is a closed formula. Longer limbs are
+// solved in steps by damped least squares, using the Jacobian matrix, which describes how the end moves when joints
+// turn.
 
 #include <algorithm>
 #include <cmath>
@@ -13,11 +14,11 @@
 using std::numbers::pi;
 
 static constexpr VN_Dvector X = {1, 0, 0}, Z = {0, 0, 1};
-static constexpr double SHORTEST = 0.0001; // scene units: a bone, or the way to a goal
+static constexpr double SHORTEST = 0.0001; // shortest bone and shortest way to a goal, in scene units
 static constexpr double SMALLEST_ROLL = 0.0001;
-static constexpr double SMALLEST_BEND = 0.05; // a straight limb doesn't know which way to bend
+static constexpr double SMALLEST_BEND = 0.05; // a straight limb wouldn't know in which direction to bend
 
-// ---- The frame in which a limb bends: X towards the goal, Z the axis of the bends
+// ---- The frame in which a limb bends: X points to the goal, Z is the axis of the bends
 
 static LimbAxes bendingAbout(VN_Dvector axis, VN_Dvector aim)
 {
@@ -37,7 +38,7 @@ static bool isRolled(const LimbJoint &joint)
     return std::fabs(joint.preferred.x) > SMALLEST_ROLL;
 }
 
-// The icon of an up vector shows where it points, and where the first joint's roll takes it.
+// Stores the directions that the icon of an up vector shows, with and without the first joint's roll.
 static void noteUpVector(const Limb &limb, VN_Dvector up, VN_Dvector aim, bool rolled)
 {
     VN_InvKin *record = limb.joints[0].record;
@@ -71,7 +72,7 @@ static LimbAxes aimFrame(const Limb &limb, VN_Dvector goal, bool withRoll)
     VN_Dvector up = Z, bendAxis = Z;
     if (limb.held == VN_IKCNS_UP_VECTOR) {
         up = limb.holder;
-        // A leg may point straight away from it: there rounding would turn the plane.
+        // If the limb points straight away from the up vector, rounding errors would decide about the plane.
         if (const VN_Dvector square = cross(aim, up); length(square) > 0.001 * length(aim) * length(up))
             bendAxis = square;
     } else if (limb.held == VN_IKCNS_PREFERRED_AXIS && isFar) {
@@ -85,9 +86,9 @@ static LimbAxes aimFrame(const Limb &limb, VN_Dvector goal, bool withRoll)
     return frame * (aboutParent ? parentRoll : limbTurn(roll, frame.x));
 }
 
-// ---- Angles as models keep them
+// ---- Angles of the models
 
-// In the whole turn that is nearest to the reference
+// Adds whole turns to an angle, so that it is near the reference
 static float inTurnOf(float reference, float angle)
 {
     return float(angle + 2 * pi * std::round(reference / (2 * pi)));
@@ -100,8 +101,8 @@ static void wrapAngles(Limb &limb)
             *angle = float(std::fmod(double(*angle), 2 * pi));
 }
 
-// The first joint has its turn, the others their bends. Rolls about the bones add up on the way down, while the bends
-// stay in their plane.
+// Sets the angles from the first joint's turn and the other joints' bends. Rolls about bones add up along the chain,
+// but the bends stay in their common plane.
 static void takeBends(Limb &limb)
 {
     LimbJoint &first = limb.joints[0];
@@ -122,14 +123,14 @@ static void takeBends(Limb &limb)
     }
 }
 
-// What a joint bends in a straight limb: half a turn where a mirrored bone points the other way than the one before
+// The bend of a joint in a straight limb: half a turn if its bone has the opposite direction along X to the one before
 static double straightBend(const Limb &limb, size_t joint)
 {
     const bool before = joint > 0 && limb.joints[joint - 1].bone.x < 0;
     return (limb.joints[joint].bone.x < 0) != before ? pi : 0;
 }
 
-// ---- Closed forms
+// ---- Closed formulas
 
 static void solveOneJoint(Limb &limb, VN_Dvector goal)
 {
@@ -141,12 +142,13 @@ static void solveOneJoint(Limb &limb, VN_Dvector goal)
     takeBends(limb);
 }
 
-// Bends of two bones that reach from the origin to a place on the X axis
+// Computes the bends of two bones that reach from the origin to a point on the X axis
 static void solveTriangle(double first, double second, double distance, bool positive, double *atRoot,
                           double *between)
 {
     *atRoot = *between = 0;
-    // A goal out of reach was brought SHORTEST inside: halfway, no rounding can make the limb twitch.
+    // Goals out of reach were moved to SHORTEST inside the full length. Half of that is a safe limit, so rounding can't
+    // make the limb twitch.
     if (first + second < distance + 0.5 * SHORTEST)
         return;
     if (distance - SHORTEST < std::fabs(first - second)) {
@@ -193,7 +195,7 @@ static void solveTwoJoints(Limb &limb, VN_Dvector goal)
 
 namespace
 {
-// Moves the end of a limb from place to place, halving the way wherever one step is too long for it.
+// Moves the end of a limb from one place to the next. If a step is too long, it is divided into halves.
 class Stepper
 {
   public:
@@ -209,7 +211,7 @@ class Stepper
 
     Limb &limb;
     const double tolerance;
-    int stepsLeft = 3000; // a solve that needs more would hold up the frame
+    int stepsLeft = 3000; // limits the time for a frame
 };
 } // namespace
 
@@ -219,7 +221,7 @@ void Stepper::turnJoints(VN_Dvector way)
     for (const LimbJoint &joint : limb.joints) {
         const VN_Dvector arm = limb.end - joint.place;
         if (limb.spatial) {
-            // about three axes at once
+            // Turns about all three axes together
             const double square = dot(arm, arm);
             movements.add(arm, -1);
             movements.x.x += square;
@@ -254,7 +256,7 @@ void Stepper::takeBack()
     limbPose(limb);
 }
 
-// False: too many steps
+// False: there were too many steps
 bool Stepper::moveTo(VN_Dvector target, double precision, int depth)
 {
     if (depth > 20 || --stepsLeft < 0)
@@ -268,7 +270,7 @@ bool Stepper::moveTo(VN_Dvector target, double precision, int depth)
     takeBack();
     VN_Dvector middle;
     limbReach(limb, (from + target) * 0.5, &middle);
-    // In a plane the halfway places needn't be met closely.
+    // In a plane, intermediate places needn't be reached exactly.
     const bool halfway = moveTo(middle, limb.spatial ? precision : 2 * precision, depth + 1);
     return (halfway || !limb.spatial) && moveTo(target, precision, depth + 1);
 }
@@ -284,7 +286,8 @@ bool Stepper::approach(VN_Dvector target, double nearEnough, double share)
     return length(target - place) == 0 || moveTo(target, tolerance, 0);
 }
 
-// The rest of the way. What stops anywhere within the tolerance trembles while its goal or its root moves.
+// Moves the end exactly to the target. If it could stop anywhere within the tolerance, it would tremble while goal or
+// root move.
 void Stepper::settle(VN_Dvector target, double precision)
 {
     double distance = length(target - limb.end);
@@ -305,7 +308,7 @@ static float keptBent(float angle)
     return float(angle > 0 ? SMALLEST_BEND : -SMALLEST_BEND);
 }
 
-// The end on the X axis, bent as the joints like it or as they are
+// Starts with the end on the X axis, and with the preferred or the present bends
 static void takeStartPose(Limb &limb, bool preferred)
 {
     for (LimbJoint &joint : limb.joints) {
@@ -353,7 +356,7 @@ static void takeTurns(Limb &limb)
 static bool solveChain(Limb &limb, VN_Dvector goal, bool fromPreferred)
 {
     const double total = limbLength(limb), tolerance = 0.0008 * total,
-                 closest = 1e-6 * (total + length(limb.origin)); // as places in the world are told apart
+                 closest = 1e-6 * (total + length(limb.origin)); // precision of positions in the world
     const bool hasStub = std::any_of(limb.joints.begin(), limb.joints.end(),
                                      [](const LimbJoint &joint) { return joint.length < SHORTEST; });
     if (limb.held == VN_IKCNS_NONE && (hasStub || length(goal - limb.end) < closest))
@@ -367,8 +370,8 @@ static bool solveChain(Limb &limb, VN_Dvector goal, bool fromPreferred)
     if (reach == LIMB_TOO_SHORT) {
         stretch(limb, target);
     } else {
-        // Out of a straight pose the end goes in stages. Out of the preferred one, which is bent, it always goes alike: a
-        // frame looks the same whichever was shown before.
+        // From a straight pose, the end is moved in stages. If the solve starts from the preferred pose, which is bent,
+        // the result doesn't depend on the frame shown before.
         const bool startsPreferred = fromPreferred && !limbIsLimited(limb.joints[0]);
         const bool straight = !startsPreferred && std::fabs(total - length(limb.end)) < 0.00001;
         const double nearEnough = (limb.spatial ? 0.001 : 0.0005) * (!straight      ? 1

@@ -1,4 +1,5 @@
-// Joints with rotation limits: the solvers turn them freely, then they are put back, and the others make up for it.
+// Rotation limits of joints. The solvers ignore them; afterwards joints are put back within their limits, and others
+// compensate for it.
 
 #include <cmath>
 
@@ -44,8 +45,8 @@ int limbLimit(LimbJoint &joint)
     return count;
 }
 
-// The turn about the joint that brings the end of the limb next to the target. In a planar limb only the first joint may
-// leave the plane of the bends.
+// The rotation about the joint that brings the end of the limb nearest to the target. In a planar limb, only the first
+// joint may turn out of the plane.
 static LimbAxes turnTowards(const Limb &limb, const LimbJoint &joint, VN_Dvector target)
 {
     const VN_Dvector arm = limb.end - joint.place, way = target - joint.place;

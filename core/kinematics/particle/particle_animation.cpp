@@ -1,4 +1,4 @@
-// One flock of particles: where they start and end, the paths between, and the models that get keys on the way.
+// Creates one flock of particles: start and end points, the paths between them, and models with keys.
 
 #include <math.h>
 #include <stdlib.h>
@@ -39,7 +39,7 @@
 namespace
 {
 
-// The scene goes through the frames of the flight, and comes back however that ends.
+// Evaluates models at the frames of the flight, and restores the present frame at the end, even after a failure.
 class Frames
 {
   public:
@@ -58,7 +58,7 @@ class Frames
     static void evaluate(__VN_Model *model, int frame)
     {
         VN_frameCurrent = frame;
-        VN_sceneUpdateTopolist(); // new models and curves
+        VN_sceneUpdateTopolist(); // includes new models and curves
         VN_modelUpdate(model, VN_frameToSec(frame), nullptr);
     }
 
@@ -69,12 +69,12 @@ class Frames
 
 struct Flight {
     VN_ParticleStatus &setup;
-    int repetition;        // from 1
-    vn_ParticleTable path; // of frames: a row for each particle, with a matrix for each key
+    int repetition;        // counts from 1
+    vn_ParticleTable path; // a row for each particle, with a matrix for each key
 
     int shift() const { return (repetition - 1) * setup.Offset; }
 
-    // Of a key, as for the first repetition
+    // The frame of a key in the first repetition
     int frame(int key) const
     {
         const float step = float(setup.Stop - setup.Start) / float(setup.Shapes - 1);
@@ -107,9 +107,10 @@ static std::string numbered(const char *name, int number)
     return std::string(name ? name : "") + "_" + std::to_string(number);
 }
 
-// --- from where to where
+// --- start and end points
 
-// In the world, at the frame that was evaluated last. count: how many, where they don't sit on vertices
+// Fills `points` in the world, at the frame that was evaluated last. count: number of points, if they aren't on
+// vertices
 static bool placeParticles(const __VN_Model *model, bool onVertices, int mode, uint32_t seed, int count,
                            VN_ParticleData *points)
 {
@@ -149,7 +150,7 @@ static bool placeOnDestination(const Flight &flight, int count, VN_ParticleData 
                           points);
 }
 
-// Each sample is moved as far as the destination has gone by then.
+// Moves each sample by the distance that the destination has moved at its frame.
 static bool followDestination(const Flight &flight, const vn_ParticleTable &ends, vn_ParticleTable &paths)
 {
     const VN_ParticleStatus &setup = flight.setup;
@@ -188,7 +189,7 @@ static bool findPaths(Flight &flight)
     return vn_particlePath2Xfm(&paths, &flight.path, setup.Fixed ? &setup.Up : nullptr) == 1;
 }
 
-// --- on the way
+// --- keys
 
 static void drawJitter(const VN_ParticleStatus &setup, float out[4][4])
 {
@@ -208,7 +209,7 @@ static void drawJitter(const VN_ParticleStatus &setup, float out[4][4])
     }
 }
 
-// From its first key on a curve runs straight.
+// Makes the curve linear from its first key on.
 static void runStraight(fcurve *curve)
 {
     if (!curve)
@@ -228,7 +229,7 @@ static void keyShape(__VN_Model *model, bool first)
     model->shapeInterp = VN_SHAPES_CARDINAL;
 }
 
-// Name, shaders and user data stay its own.
+// Copies the parameters of a material, but not its name, shaders and user data.
 static void keyMaterial(__VN_Model *particle, int index, __VN_Material *from)
 {
     __VN_Material *own = particle->mtrl[index];
@@ -276,7 +277,7 @@ static void seedJitter(const Flight &flight)
         srand48(long(flight.seed(flight.setup.SourceSeed)));
 }
 
-// What flies is turned, scaled and moved as the particle model is. Where that lies at the first key is no matter.
+// The transform of the particle model at a key, without its position at the first key.
 static void motionSince(const VN_Vector &start, const __VN_Model *model, float out[4][4])
 {
     VN_matrixTranspose(model->gmat, out);
@@ -286,7 +287,7 @@ static void motionSince(const VN_Vector &start, const __VN_Model *model, float o
 
 // --- a model for each particle
 
-// All are made at once: a path that grew key by key would have the whole scene looked through for each.
+// Creates a path with all its points, since adding them one by one would update the whole scene each time.
 static __VN_Model *makePath(int points)
 {
     VN_Spline *spline = VN_splineAllocate();
@@ -307,7 +308,7 @@ static void placeParticle(__VN_Model *particle, const float matrix[4][4], int ke
     float rows[4][4];
     VN_matrixTranspose(matrix, rows);
 
-    // From the angles of the key before, so that it doesn't spin on its way to the next.
+    // Starts from the angles at the last key, so that the particle doesn't make unnecessary turns.
     VN_Vector scaling, angles = key == 0 ? VN_Vector{} : particle->vrot, translation;
     VN_matrixExtractTransformations(rows, &scaling, &angles, &translation);
     VN_modelSetState(particle, &scaling, &angles, &translation);
@@ -319,7 +320,7 @@ static void placeParticle(__VN_Model *particle, const float matrix[4][4], int ke
         path->keys[key + 1].position = translation;
 }
 
-// On each key it is on the point that was made for it: so many percents along the path.
+// Sets keys for the position on the path in percent, so that each key is at its point of the path.
 static void followPath(const Flight &flight, __VN_Model *particle)
 {
     auto *path = static_cast<VN_Spline *>(particle->path->definition);
@@ -338,7 +339,7 @@ static void followPath(const Flight &flight, __VN_Model *particle)
     }
 }
 
-// The shape that the particle model has now becomes a key of all.
+// Adds the present shape of the particle model to all particles as a key.
 static void keyShapes(const __VN_Model *model, const std::vector<__VN_Model *> &particles, bool first)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
@@ -418,7 +419,7 @@ static __VN_Model *makeModels(const Flight &flight)
     return flock;
 }
 
-// --- one mesh for all
+// --- one mesh for all particles
 
 static void updateNormals(VN_Mesh *mesh)
 {
@@ -450,7 +451,7 @@ static void placeVertices(const Flight &flight, int key, const VN_ParticleData &
     updateNormals(mesh);
 }
 
-// Textures lie on each particle as on the particle model.
+// Gives each particle the rest geometry of the particle model, so that textures are placed in the same way.
 static void setRestGeometry(__VN_Model *flock, const VN_Mesh *particle)
 {
     auto *rest = static_cast<VN_Mesh *>(flock->orgdef);
@@ -497,7 +498,7 @@ static __VN_Model *makeMesh(const Flight &flight)
     return flock;
 }
 
-// Beyond these, seconds can't tell one frame from the next.
+// False for frame numbers so large that seconds can't distinguish neighbouring frames.
 static bool areFrames(const VN_ParticleStatus &setup, int repetition)
 {
     constexpr int64_t last = 1 << 24;

@@ -22,7 +22,7 @@ void vn_particleDataInitialize(VN_ParticleData *data)
 
 int vn_particleDataAllocate(VN_ParticleData *data)
 {
-    // Settings come with scenes: a number in one may not take all memory there is.
+    // Limits the memory, since the settings come from scene files.
     constexpr int64_t mostNumbers = int64_t(1) << 28;
 
     if (data->width < 1 || data->count < 1)
@@ -40,7 +40,7 @@ void vn_particleDataFree(VN_ParticleData *data)
     vn_particleDataInitialize(data);
 }
 
-// A table that has this size already keeps its block.
+// Keeps the memory if the table has this size already.
 static bool resize(VN_ParticleData *data, int width, int count)
 {
     if (data->width == width && data->count == count && (data->data || count < 1))
@@ -109,7 +109,7 @@ static bool copyPolygon(const VN_Polygon &from, int firstVertex, VN_Polygon &to)
     for (int i = 0; i < from.nbNodes; ++i) {
         to.nodes[i] = from.nodes[i];
         to.nodes[i].edge = 0;
-        if (from.nodes[i].vertex >= 0) // else it parts a hole from the loop before
+        if (from.nodes[i].vertex >= 0) // negative values separate holes from the outline
             to.nodes[i].vertex += firstVertex;
     }
     return true;
@@ -154,7 +154,7 @@ static float draw()
     return float(drand48());
 }
 
-// For each triangle the part of 1 at which those up to it end
+// The cumulative weight up to each triangle; the last one is 1
 static std::vector<float> cumulativeWeights(const VN_ParticleData *triangles, int mode)
 {
     std::vector<float> weights(size_t(triangles->count));
@@ -186,13 +186,13 @@ void vn_particleTriSample(const VN_ParticleData *triangles, int mode, uint32_t s
     srand48(long(seed));
     const std::vector<float> weights = cumulativeWeights(triangles, mode);
     for (int i = 0; i < points->count; ++i) {
-        // Without any area the weights are no numbers, and the first triangle is as good as another.
+        // If all triangles have area 0, the weights are NaN, and the search returns the first triangle.
         const auto found = std::lower_bound(weights.begin(), weights.end(), draw());
         const auto triangle = std::min(found - weights.begin(), std::ptrdiff_t(weights.size()) - 1);
         const auto *corner = reinterpret_cast<const VN_Vector *>(triangles->data) + 3 * triangle;
 
         float a = draw(), b = draw();
-        if (double(a) + double(b) > 1) { // in the other half of the parallelogram
+        if (double(a) + double(b) > 1) { // the point is in the other half of the parallelogram
             a = float(1.0 - a);
             b = float(1.0 - b);
         }
@@ -228,7 +228,7 @@ void vn_particleJitterTranslateMatrix(const VN_Vector &amplitude, float out[4][4
     out[2][3] = draw() * amplitude.z;
 }
 
-// Turns in the plane of two axes by a random part of a whole turn
+// Turns in the plane of two axes, by a random part of a whole turn times the amplitude
 static void turn(float amplitude, int first, int second, float matrix[4][4])
 {
     const auto angle = float(6.283 * draw() * amplitude);

@@ -1,4 +1,4 @@
-// The ways that particles take, and how they are turned on them.
+// The paths of particles, and their orientation along the paths.
 
 #include <limits.h>
 
@@ -9,7 +9,7 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
-// Anything shorter has no direction.
+// False: the vector is too short to have a direction.
 static bool normalize(VN_Vector &v)
 {
     const float size = length(v);
@@ -19,7 +19,7 @@ static bool normalize(VN_Vector &v)
     return true;
 }
 
-// `samples` positions, equally far apart in time
+// Computes `samples` positions at equal intervals of time
 static void fly(VN_Vector from, VN_Vector to, VN_Vector up, float gravity, float time, int samples,
                 VN_Vector *out)
 {
@@ -30,7 +30,7 @@ static void fly(VN_Vector from, VN_Vector to, VN_Vector up, float gravity, float
     if (double(distance) > 0.0001)
         across = {across.x / distance, across.y / distance, across.z / distance};
 
-    // Gravity takes this much height on the way, so the start has to be that much faster.
+    // The height that gravity takes away during the flight must be added to the launch speed.
     const double fall = 0.5 * gravity * time * time;
     const VN_Vector launch = float((rise + fall) / time) * up + distance / time * across;
     const VN_Vector acceleration = -gravity * up;
@@ -78,7 +78,7 @@ int vn_particleComputePaths(VN_ParticleStatus *setup, const VN_ParticleData *sou
     return 1;
 }
 
-// Between the segment that arrives at a sample and the one that leaves it
+// The mean direction of the segments before and after a sample
 static VN_Vector directionAt(const VN_Vector *path, int sample, int samples)
 {
     const int before = sample > 0 ? sample - 1 : 0, after = sample < samples - 1 ? sample + 1 : sample;

@@ -1,4 +1,4 @@
-// The settings as a text file: a line for each, with its name in front.
+// The settings as a text file, with a line for each: its name and its value.
 
 #include <math.h>
 #include <string.h>
@@ -20,7 +20,7 @@ using Setup = VN_ParticleStatus;
 namespace
 {
 
-// A number, a vector, or a switch with its amplitudes. `Name` and `Gravity` are neither.
+// A setting: a number, a vector, or a switch with its amplitudes. `Name` and `Gravity` have neither pointer.
 struct Setting {
     const char *keyword;
     int32_t Setup::*number = nullptr;
@@ -63,7 +63,7 @@ static constexpr Setting settings[] = {
 
 // --- writing
 
-// Six decimals, with a point whatever the host's language
+// Six decimals, with a decimal point in any locale
 static std::string decimals(float value)
 {
     char text[64];
@@ -86,7 +86,7 @@ static std::string valueText(const Setting &setting, const Setup &setup)
     if (!strcmp(setting.keyword, "Gravity"))
         return decimals(setup.Gravity);
 
-    // A name ends with its line.
+    // A name ends at the end of its line.
     const char *name = VN_emptyString(setup.Name) ? "" : setup.Name;
     return {name, strcspn(name, "\r\n")};
 }
@@ -123,7 +123,8 @@ int VN_particleSetupSave(const char *path)
 namespace
 {
 
-// Words between blanks. What is left of a word behind a number, and one that is no number at all, is the next word.
+// Reads words between blanks. If only the first part of a word is a number, or none of it, the rest becomes the next
+// word.
 class Words
 {
   public:
@@ -148,7 +149,7 @@ class Words
         return !word.empty();
     }
 
-    // Another word on the same line
+    // Reads the next word if it is on the same line
     bool nextOnLine()
     {
         int c = getc(file);
@@ -208,7 +209,7 @@ static void readValue(Words &words, const Setting &setting, Setup &setup)
         words.read(setup.Gravity);
     } else if (words.nextOnLine()) {
         VN_strSet(&setup.Name, words.word.c_str());
-        while (words.nextOnLine()) // a name may hold any word, "End" too
+        while (words.nextOnLine()) // skips the rest of the line, since a name may contain keywords such as "End"
             tellInvalid(words.word);
     }
 }
