@@ -281,8 +281,7 @@ void vn_chnReadErrors(_vn_ChnDrv *driver)
                         driver->name.c_str(), int(known.dofs.size()), int(driver->dofs.size()));
 }
 
-// ---- Programs with a dialog. The dialog belongs to the installed effect, and shows the values of one driver at a
-// time.
+// ---- Programs with a dialog. It belongs to the installed effect, and shows the values of one driver at a time
 
 static constexpr int SWITCH = 3; // item that switches the driver on, in dialogs that have it
 

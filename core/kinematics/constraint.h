@@ -119,8 +119,7 @@ bool vn_isConstrained(__VN_GrafNode *node);   // whether it has any constraint
 int VN_constraintRelaxFromData(void *item, VN_GrafType type);
 int VN_anyVisibleCameraConstraints(); // 1: a camera or its interest has a constraint
 
-// ---- Interactive moves: call one of the first two functions before a move, the third after each step. group:
-// VN_RelGroup
+// ---- Interactive moves: call one of the first two functions before a move, the third after each step
 
 // Builds the dictionary's localUpdList, of everything that depends on the moved items. 1: the list isn't empty. camera
 // 1: the current camera is moved, 0: the selected items

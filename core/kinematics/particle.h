@@ -20,7 +20,7 @@ struct VN_Vector;
 
 // Times are in frames. Fields without another description are switches, 0 or 1
 struct VN_ParticleStatus {
-    int32_t UseCount;   // number of flocks created; not stored in files
+    int32_t UseCount;   // above 0: the settings have been used, and are saved with the scene; not in files
     char *Name;         // owned; initially "flock"; the names of new models begin with it
     float Gravity;      // in units per second squared, opposite to Up
     VN_Vector Up;       // initially 0, 1, 0; normalised whenever it is used
@@ -70,7 +70,7 @@ struct VN_ParticleData {
 
 VN_ParticleStatus vn_particleSetupMake();   // the settings of a new scene
 void VN_initParticle();                     // only the first call has an effect
-int VN_particleSetupDefault();              // 1: the settings are those of a new scene
+int VN_particleSetupDefault();              // 1: never used, so they needn't be saved
 void VN_particleSetupReset();               // resets only UseCount
 void VN_particleSetupGet(const char *path); // if the file is missing, nothing changes
 int VN_particleSetupSave(const char *path); // 1: the file was written

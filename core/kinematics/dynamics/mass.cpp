@@ -60,8 +60,8 @@ static double volumeOf(const Box &box)
     return side.x * side.y * side.z;
 }
 
-// ---- Inertia tensors. They fit the contact shape of a body, its box or a sphere: a ball with the inertia of its box
-// would lose more than half of its speed before it rolls.
+// ---- Inertia tensors. They fit the contact shape, a box or a sphere: with the inertia of a box, a ball would roll too
+// slowly
 
 // The tensor from the integrals of products of coordinates
 static vn_Matrix3 inertiaOf(const vn_Matrix3 &products)
