@@ -55,7 +55,7 @@ struct _vn_ChnDrv {
     VN_ChnRemote remote = VN_CHN_LOCAL;
     std::string remoteHost, remoteDirectory;
     std::string
-        parameters; // values of the driver's dialog, as a data section of a file; kept if the dialog isn't installed
+        parameters; // values of the driver's dialog, as a file's data section; kept if the dialog is missing
 };
 
 // Data of an element of CHANNEL_DRIVERS during a run; passed to VN_chnGetValue and VN_chnSetValue
@@ -106,7 +106,7 @@ struct _vn_Chns {
     bool viewTools = true; // view tools may be used during a run
     bool fastInput = false;
     bool tracesValues = false;       // prints the values that drivers and runs exchange, on standard error
-    std::string takeDirectory = "."; // takes lie in "DIRECTORY/NAME.CHD/TAKE.0001", with a file for each driver
+    std::string takeDirectory = "."; // takes lie in "DIRECTORY/NAME.CHD/TAKE.0001", a file for each driver
     std::string takeName = "default";
     int32_t takeNumber = 1, lastTake = -1; // of the next take, and of the last one recorded here
     bool loadsLastTake = false;            // switch of the dialog; a run that records a take sets it
@@ -141,7 +141,7 @@ void VN_chnSetValue(_vn_ChnDrvRef *driver, int dof, float value);
 
 // ---- Commands
 
-void VN_chnActivateSelection(int on);      // switches the connections of the selected objects on or off
+void VN_chnActivateSelection(int on); // switches the connections of the selected objects on or off
 void vn_chnCalibrateReset(int selectedOnly);
 
 // Creates the setup if there is none
@@ -158,5 +158,5 @@ enum VN_ChannelOperations : int32_t {
 // For driver programs with a dialog, which describe their channels themselves (custom_effect.h)
 void VN_chnDrvDialogUpd(_vn_ChnDrv *driver); // fills the dialog before it is shown
 void VN_chnDrvCusRead(custom_effect_list_struct *effect, FILE *file,
-                      _vn_ChnDrv *driver); // null: adds the driver to the setup, or replaces the one of this name
+                      _vn_ChnDrv *driver); // null: adds the driver, or replaces the one of this name
 void VN_chnDrvCusOK(_vn_ChnDrv *driver);   // reads the driver's values from its dialog

@@ -36,7 +36,8 @@ constexpr int32_t vn_chnVersion = 3;
 constexpr float vn_chnPassBegins =
     -123.456f; // as value and time: the values that follow belong to the next recording
 
-enum VN_ChnKept : int32_t { VN_CHN_KEEP_NOTHING, VN_CHN_KEEP_FOR_OTHERS, VN_CHN_KEEP }; // the core sets FOR_OTHERS
+// The core sets FOR_OTHERS
+enum VN_ChnKept : int32_t { VN_CHN_KEEP_NOTHING, VN_CHN_KEEP_FOR_OTHERS, VN_CHN_KEEP };
 
 enum VN_ChnErrorFlag : int32_t { VN_CHN_ERROR = 1, VN_CHN_ERROR_FATAL = 2, VN_CHN_ERROR_STANDARD = 4 };
 

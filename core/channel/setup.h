@@ -21,7 +21,7 @@ void vn_chnRemoveDriver(_vn_Chns &setup, int index); // also removes the connect
 // False: a connection uses a channel that is an input in one of the drivers and an output in the other
 bool vn_chnMayReplace(const _vn_Chns &setup, int index, const _vn_ChnDrv &driver);
 
-std::string vn_chnDriverName(const _vn_Chns &setup, int driver); // "glove_2" if several drivers have the same name
+std::string vn_chnDriverName(const _vn_Chns &setup, int driver); // "glove_2" if several drivers share a name
 std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof,
                         int width); // "glove_2.thumb", with the driver's name cut to fit
 
@@ -39,7 +39,7 @@ bool vn_chnDescribe(_vn_ChnDrv *driver);
 custom_effect_list_struct *
 vn_chnDialogEffect(const _vn_ChnDrv &driver); // the effect with the driver's dialog, or null
 void vn_chnReadErrors(_vn_ChnDrv *driver);    // reads the error messages, if there is a description file
-void vn_chnReadDescription(_vn_ChnDrv *driver, FILE *file, bool quoted); // quoted: error messages are in quotes
+void vn_chnReadDescription(_vn_ChnDrv *driver, FILE *file, bool quoted); // quoted: messages are in quotes
 
 // ---- Connections
 
@@ -60,9 +60,9 @@ channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target); // nu
 // Null: the formula has a fault; a message shows it
 VN_Expression *vn_chnParse(const std::string &text);
 void vn_chnValidate(_vn_Chns &setup);
-bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection); // false: its target is driven already
+bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection); // false: its target is taken
 
-bool vn_chnDrivesSetting(const channel_item_strct &connection); // whether it drives a render setting of the scene
+bool vn_chnDrivesSetting(const channel_item_strct &connection); // whether it drives a render setting
 
 // The node of the object that the connection drives; for a camera or spot its own node, not that of its interest. Null:
 // the target is a channel or a setting, or the object is gone
@@ -72,14 +72,14 @@ std::string vn_chnShortText(const vn_ChnFormula &formula, const expr_node *node,
 
 __VN_GrafNode *
 vn_chnMainNode(__VN_GrafNode *node); // given an interest, that of its camera or spot; else the node itself
-bool vn_chnIsSelected(const __VN_GrafNode *node); // whether the object or its interest is selected; false for null
+bool vn_chnIsSelected(const __VN_GrafNode *node); // whether it or its interest is selected; false for null
 
 // Reads or writes the formula as target = scale x source + offset. False: the formula has another form
 bool vn_chnScaling(const channel_item_strct &connection, float *scale, float *offset);
 bool vn_chnSetScaling(channel_item_strct *connection, float scale, float offset);
 
 const char *vn_chnSceneName();     // of the current scene
-void vn_chnReset(_vn_Chns &setup); // removes connections and all drivers but the mouse; keeps the settings of takes
+void vn_chnReset(_vn_Chns &setup); // removes connections and all drivers but the mouse; keeps take settings
 
 // ---- Files
 

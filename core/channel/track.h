@@ -17,7 +17,7 @@ class ChannelTrack
     explicit ChannelTrack(std::vector<ChannelSample> samples) : all(std::move(samples)) {}
 
     const std::vector<ChannelSample> &samples() const { return all; } // at least one
-    float at(float time);                                             // `time` must not decrease from call to call
+    float at(float time);                                             // `time` must never decrease
 
   private:
     std::vector<ChannelSample> all;

@@ -91,13 +91,14 @@ int vn_klusterTaggedCount(const __VN_Model *model);
 // ---- Deleting clusters
 
 void VN_klusterDisposeAll(__VN_Model *model);             // also their animation and elements
-void vn_klusterDisposeEmpty(__VN_Model *model, int full); // clusters without points; full 0: keeps their elements
+void vn_klusterDisposeEmpty(__VN_Model *model, int full); // clusters without points; full 0: keeps elements
 void VN_klusterDisposeFlagged(__VN_Model *model);         // deletes what VN_ClusterState marks for deletion
 
 // ---- Questions
 
 kluster *VN_klusterGetByName(__VN_Model *model, const char *name);
-kluster *VN_findCluster(kluster *cluster, kluster *list, __VN_Model *model); // the first with equal name and points
+// The first cluster of the list with equal name and points
+kluster *VN_findCluster(kluster *cluster, kluster *list, __VN_Model *model);
 int VN_klusterGetTrueIndex(__VN_Model *model, kluster *cluster,
                            int i); // number of its i-th point; in a face, within its contour
 
@@ -121,8 +122,9 @@ void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag, int clearA
 // Returns copies that belong to no model yet. applyMatrix 1: transforms the keys by the model's matrix. Animation is
 // copied only with enlist 1
 kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int enlist, int withAnim);
-void VN_klusterListAssignToModel(__VN_Model *model, kluster *list); // takes ownership; doesn't free the former list
-kluster *VN_klusterListMerge(kluster *a, kluster *b);               // appends b to a, and makes names unique
+// The model then owns the list; its former list isn't freed
+void VN_klusterListAssignToModel(__VN_Model *model, kluster *list);
+kluster *VN_klusterListMerge(kluster *a, kluster *b); // appends b to a, and makes names unique
 
 // ---- After changes of the geometry. For new point numbers see point_remap.h
 
@@ -163,7 +165,7 @@ VN_Cluster *VN_clusterAllocate(); // `active` is 0
 void VN_clusterModelUpdate(__VN_Model *model);
 void VN_clusterDispose(VN_Cluster **cluster); // sets *cluster to null
 VN_ClusterData *VN_clusterDataAllocate();
-void VN_clusterDataDispose(VN_ClusterData **data);                     // also frees the keys; sets *data to null
+void VN_clusterDataDispose(VN_ClusterData **data);                     // with its keys; sets *data to null
 VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type); // null also if the type has no keys
 int vn_clusterKeyFloats(VN_ModelType type); // floats per point in a key: 3, 4 or 9; 0 if the type has no keys
 int VN_oclusterAsciiRead(const char *name, __VN_Model *model); // `name` without ".cls"

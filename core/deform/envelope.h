@@ -104,7 +104,7 @@ void vn_envelopPointsChanged();
 
 int VN_envelopLevel(__VN_Model *model);  // -1: not in a skeleton
 int VN_envelopActive(__VN_Model *model); // 1: a skin that its skeleton deforms; 0 for rigid ones
-int VN_mainGlobEnv(__VN_Model *model);   // 1: the topmost skin of a global envelope, with the skeleton as its child
+int VN_mainGlobEnv(__VN_Model *model);   // 1: the topmost skin of a global envelope, with the skeleton below
 __VN_Model *VN_envelopSkelRoot(__VN_Model *envelope); // null: none
 
 // ---- Assigning points to joints
@@ -124,8 +124,8 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
 void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method);
 void VN_envelopNewVertAssign(__VN_Model *envelope); // after its points changed; asks the user first
 
-void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part);    // after `part` became a child of a skin
-void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child); // the same for a skeleton; asks the user
+void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part);    // after `part` became child of a skin
+void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child); // for a skeleton; asks the user
 
 // Turn models into a skeleton without a skin, and back into ordinary models. colour: VN_select3WM and so on
 void VN_envelopSkelSet(__VN_Model *model, int colour, int siblings);
@@ -173,15 +173,15 @@ void VN_envelopHierUpdate(__VN_Model *model); // updates all skins of the skelet
 // After edits on the posed skin: gives the edited points a rest position from which the pose moves them to their
 // present place. Edited points are those that are tagged, marked as moved, or VN_mdlPnt
 void VN_envelopUpdateInitDef(__VN_Model *model);
-void vn_envelopMarkMoved(__VN_Model *skin, int point); // marks a point for VN_envelopUpdateInitDef; skins only
+void vn_envelopMarkMoved(__VN_Model *skin, int point); // marks it for VN_envelopUpdateInitDef; skins only
 
 // Makes the model's definition a copy of shape 0, so that deforming it doesn't change the shape
 void VN_envelopCopyDef(__VN_Model *model, int updateSurface);
 void VN_envelopDispDef(__VN_Model *model); // frees this copy
 
 // These functions are for VN_glbAnim.envOptim: an evaluation then updates only the skins whose skeleton moved
-void VN_envSkelSetFlag(__VN_Model *envelope, __VN_Model *root); // marks bones that moved since the last evaluation
-int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *root); // 1: a marked bone moves points of the envelope
+void VN_envSkelSetFlag(__VN_Model *envelope, __VN_Model *root);   // marks bones moved since the last update
+int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *root); // 1: a marked bone moves its points
 void VN_envSkelResetFlag(VN_ElemDict *dict);                      // clears the marks after an evaluation
 
 // ---- Changes of the hierarchy
@@ -191,7 +191,8 @@ void VN_envSkelResetFlag(VN_ElemDict *dict);                      // clears the 
 void VN_envelopRelax(__VN_Model *envelope, __VN_Model *root, int keepRelation, int recursive);
 void VN_envelopCut(__VN_Model *model); // call it before a model leaves its parent
 
-void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy); // father: that of the copy, or null
+// father: the parent of the copy, or null
+void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy);
 void VN_envelopRebuild(__VN_Model *model, int afterLoad,
                        int oldFormat);         // after a hierarchy was copied or read
 void VN_envelopRelationSet(VN_ElemDict *dict); // for the elements of the current load

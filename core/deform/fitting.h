@@ -72,6 +72,6 @@ void VN_curveDistanceToValueFrenet(VN_SplFitting *fitting, float distance, VN_Ve
 void VN_splineFitTouch(__VN_Model *model, int branch);
 void VN_patchFitTouch(__VN_Model *model, int branch);
 void VN_postAnimTouch(__VN_Model *model, int branch); // after an evaluation
-int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int updateDependents); // 0: there is none
+int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int updateDependents); // 0: it had none
 void vn_freezeSplineFitting(int branch);
 void vn_freezePatchFitting(int branch);

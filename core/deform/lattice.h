@@ -25,7 +25,7 @@ struct VN_Lattice {
     VN_Vector *points;              // owned; point (i, j, k) is at (i ny + j) nz + k; stored in files
     uint16_t *flags;                // owned; VN_PointFlag of each point
     VN_Vector boxMin, boxMax, cell; // of the undeformed grid; stored in files
-    float keyValue; // position among the keys; only used in the first entry of a list
+    float keyValue;                 // position among the keys; only used in the first entry of a list
 };
 
 // Any value but 0 means a cubic B-spline
@@ -58,7 +58,7 @@ int VN_latticeInterpolate(VN_Lattice *result, float t, VN_Lattice *from, VN_Latt
 void VN_latticeTransform(VN_Lattice *lattice, VN_ModelType type, void *source, void *target);
 void VN_latticeRandomize(VN_Lattice *lattice, const VN_Vector *amount, int repeats, int taggedOnly);
 void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model); // `setup` must have an active lattice
-int VN_isLatticeDeformed(__VN_Model *model);                        // also 1 if a branch lattice above deforms it
+int VN_isLatticeDeformed(__VN_Model *model);                        // also 1 if a branch lattice deforms it
 void VN_latticeTouch(__VN_Model *model, int branch);
 
 // The active lattice, that of the branch first. The model still owns it. If there is none, *branch doesn't change;
@@ -68,7 +68,7 @@ int vn_modelHasLattice(__VN_Model *model);                            // whether
 VN_Lattice *VN_modelNodeLattice(__VN_Model *model);                   // null if there is no active one
 VN_Lattice *VN_modelTreeLattice(__VN_Model *model);                   // the same for the branch
 int VN_modelDeleteILattice(__VN_Model *model, int branch, int entry); // 0: no such entry
-void VN_modelDeleteLatticeAnimation(__VN_Model *model, int branch);   // deletes all keys, not the working lattice
+void VN_modelDeleteLatticeAnimation(__VN_Model *model, int branch);   // all keys, but not the working lattice
 
 // Exchanges the lattices of a model with those given, entry by entry. 0: the model has another number of lattices
 int VN_modelSwapLattice(__VN_Model *model, int branch, int count, void **lattices);

@@ -86,14 +86,14 @@ extern float VN_metaCircle[141][24][2]; // row k is the outline for exponent 1 +
 
 void VN_metaballInit();                                             // called once at the start
 VN_Metaball *VN_metaballCopy(VN_Metaball *ball, __VN_Model *model); // a new ball for `model`, in no group
-void VN_metaballDispose(VN_Metaball **ball);                        // removes it from its group; sets *ball to null
+void VN_metaballDispose(VN_Metaball **ball);                        // also from its group; sets *ball to null
 
 // Drops the surface, so that it is computed again. One of the arguments may be null
 void VN_metaballTouch(VN_Metaball *ball, VN_MetaSystem *system);
 
 // Returns the system's model (type 7), not its VN_MetaSystem; null: none
 __VN_Model *VN_metaballGetParentSystem(VN_Metaball *ball);
-VN_MetaSystem *VN_getActiveMetaSystem(int create);                       // the selected or only one; null: none
+VN_MetaSystem *VN_getActiveMetaSystem(int create);                       // the selected or only one, or null
 void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system); // system null: the active one
 void VN_addMetaball();
 void VN_addMetaSystem();
@@ -107,7 +107,7 @@ int VN_metaSystemAddGroup(VN_MetaSystem *system, const char *name, metaGroup **g
 void VN_metaSystemValidateGroups(VN_MetaSystem *system);   // sets metaMember::valid for all members
 void VN_metaSystemResolveGroupName(VN_MetaSystem *system); // replaces names by pointers, after reading
 void vn_metaSystemDeleteGroup(VN_MetaSystem *system, metaGroup *group); // also deletes the group's pairs
-void vn_metaGroupAddBall(metaGroup *group, VN_Metaball *ball);          // removes the ball from its former group
+void vn_metaGroupAddBall(metaGroup *group, VN_Metaball *ball);          // removes it from its former group
 void vn_metaGroupRemoveBall(metaGroup *group, VN_Metaball *ball);
 void vn_metaSystemSetBlending(VN_MetaSystem *system, metaGroup *a, metaGroup *b, int blend);
 

@@ -22,9 +22,9 @@ struct __VN_Model;
 // Initial content of a table: each number itself, all -1, or in reverse order
 enum VN_IModifType : int32_t { VN_IMODIF_IDENTITY, VN_IMODIF_REMOVED, VN_IMODIF_REVERSED };
 
-int vn_modelHasNumberedData(const __VN_Model *model); // 1: something refers to its points or polygons by number
+int vn_modelHasNumberedData(const __VN_Model *model); // 1: data refer to its points or polygons by number
 
-int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type); // null: no references, or the model is a face
+int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type); // null: no references, or it is a face
 int *VN_indexPolygonAllocate(__VN_Model *model);                   // IDENTITY; null: no user data on polygons
 
 // Apply a table, free it and set it to null. Without a table they do nothing. full 1: clusters that become empty also

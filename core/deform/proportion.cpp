@@ -27,7 +27,7 @@ vn_ProportionProfile::vn_ProportionProfile(const VN_ProportionSettings &settings
     const float x1 = p[0] / limit, y1 = p[1], x2 = p[2] / limit, y2 = p[3], y3 = p[5];
     const float y[4] = {1, 3 * y1 - 3, 3 - 6 * y1 + 3 * y2, 3 * y1 - 3 * y2 + y3 - 1};
     for (int i = 0; i <= 100; ++i) {
-        float x[4] = {0, 3 * x1, 3 * x2 - 6 * x1, 3 * x1 - 3 * x2 + 1}; // not const, since the solver changes them
+        float x[4] = {0, 3 * x1, 3 * x2 - 6 * x1, 3 * x1 - 3 * x2 + 1}; // not const: the solver changes them
         float roots[3];
         const int count = VN_solveCubic(x, roots, float(i) / 100);
         table[i] = 0;

@@ -22,7 +22,7 @@ struct VN_Vector;
 struct VN_ProportionSettings {
     float limit; // points at this distance or farther don't follow; above 0, initially 1
     float profile
-        [6]; // distance and weight of the 2nd to 4th control point, initially .333 .666 .666 .333 1 0; [4] is `limit`
+        [6]; // distance and weight of control points 2 to 4, initially .333 .666 .666 .333 1 0; [4]: `limit`
     int32_t connected;  // only points that are connected with the dragged ones through points that follow
     int32_t taggedOnly; // only tagged points follow
     int32_t inWorld;    // 1: measures distances in the world, 0: in the model; initially 1

@@ -23,7 +23,7 @@ void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition);
 // Makes a copy of the current shape a key at a time in seconds. Returns its shape number, from 1; -1: failed, -2: there
 // is already a key
 int vn_shapeInsertKey(__VN_Model *model, float time);
-void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape); // takes the shape of another model
+void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape); // the shape of another model
 
 // `shape` counts from 1. To delete a key, call both functions, VN_removeShapeWeightFcurve first
 void VN_removeShapeWeightFcurve(__VN_Model *model, int shape);
@@ -36,7 +36,7 @@ int VN_shapeanimCheckTopoValidity(__VN_Model *model); // 0: the shapes differ in
 // ---- Weights
 
 void VN_checkShapeWeightFcurve(__VN_Model *model, int count); // creates weight curves if there are none
-void vn_resetShapeWeightFcurve(__VN_Model *model);            // gives each weight curve a single key of value 0
+void vn_resetShapeWeightFcurve(__VN_Model *model);            // gives each weight curve one key of value 0
 void vn_shapeWeightFcurveDispose(__VN_Model *model);
 
 // ---- Evaluation: blend the keys into shape 0, in place. 0: not possible, and shape 0 is unchanged

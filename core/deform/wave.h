@@ -86,7 +86,7 @@ extern VN_WaveStatus vn_waveStatus;
 void VN_initWave();                             // only the first call has an effect
 wave_list_struct *vn_waveAllocate();            // adds it to the list and the scene; null: out of memory
 void VN_waveDispose(wave_list_struct **wave);   // also frees element and icon; sets *wave to null
-void vn_waveEnterScene(wave_list_struct *wave); // puts a wave with isKept back into the scene, at its former place
+void vn_waveEnterScene(wave_list_struct *wave); // puts a wave with isKept back into its place in the scene
 
 // A new wave in the list with the same settings and amplitude graph, but with a name, an icon and default curves of its
 // own. It isn't attached to a model
@@ -101,7 +101,7 @@ int vn_waveAmpCreate(VN_WaveGraph *graph, __VN_Model *spline);
 void vn_waveInitHorizProf(wave_list_struct *wave); // sets the default profile; for planar waves only
 float vn_waveFindGraphValue(const VN_WaveGraph *graph, float x);
 void waveResizeFunctionCurve(wave_list_struct *wave,
-                             VN_WaveGraph *graph);          // scales x to run from the first frame to the last
+                             VN_WaveGraph *graph);          // scales x to run from first to last frame
 void wavePrintGraph(FILE *file, const VN_WaveGraph *graph); // writes a block of data
 
 // ---- The icon
@@ -109,8 +109,8 @@ void wavePrintGraph(FILE *file, const VN_WaveGraph *graph); // writes a block of
 __VN_Model *vn_waveCreateIconMdl(wave_list_struct *wave); // the wave owns it; null: out of memory
 __VN_Model *VN_waveGetIconModel(wave_list_struct *wave);
 wave_list_struct *waveFindFromIcon(const __VN_Model *icon);     // null: it is no icon of a wave
-void vn_waveResizeIcon(wave_list_struct *wave, VN_Vector size); // the type of wave decides how axes are scaled
-void vn_waveFitIcon(wave_list_struct *wave);                    // scales a new icon to the size of the amplitude graph
+void vn_waveResizeIcon(wave_list_struct *wave, VN_Vector size); // its type decides how axes are scaled
+void vn_waveFitIcon(wave_list_struct *wave);                    // fits a new icon to the amplitude graph
 
 // up: Y axis of the icon, direction: its X axis
 void vn_waveComputeVectors(wave_list_struct *wave, VN_Vector *origin, VN_Vector *up, VN_Vector *direction,
@@ -124,14 +124,14 @@ void VN_waveAttachByName(const char *wave, const char *model,
                          int branch); // as with fromFile 1; does nothing unless both exist
 void VN_waveDetachMdl(wave_list_struct *wave, __VN_Model *model, int update);
 void vn_waveTouch(const wave_list_struct *wave); // after a change of the wave: deforms its models again
-void vn_waveFreezeWave(wave_list_struct *wave); // applies its present effect to the model's shape, and detaches it
+void vn_waveFreezeWave(wave_list_struct *wave);  // applies its present effect to the shape, and detaches it
 
 // previous null: returns the attached model, else null
 __VN_Model *VN_waveGetNextAttachedModel(wave_list_struct *wave, __VN_Model *previous);
 
 // Returns the first link in the model's list, not a wave. *branch is set to 1 if there is a branch wave
 VN_WaveLink *VN_modelWave(__VN_Model *model, int *branch);
-VN_WaveLink *VN_modelNodeWave(__VN_Model *model); // the first link of the list, or null if there is no node wave
+VN_WaveLink *VN_modelNodeWave(__VN_Model *model); // the first link, or null if there is no node wave
 VN_WaveLink *VN_modelBranchWave(__VN_Model *model);
 void VN_modelUnlinkAllWaves(__VN_Model *model);
 

@@ -165,11 +165,11 @@ void VN_dialogDispose(__VN_Dialog *dialog);
 // Copies texts and items; lists, popup menus and colour sliders are shared with the source
 void vn_dialCopy(const __VN_Dialog *source, __VN_Dialog *target);
 void vn_dialogRead(FILE *file, __VN_Dialog *dialog); // reads one definition, and overwrites the record
-void vn_dialogFit(__VN_Dialog *dialog); // sizes the dialog for the screen, and centres it
+void vn_dialogFit(__VN_Dialog *dialog);              // sizes the dialog for the screen, and centres it
 
 void VN_setTitle(__VN_Dialog *dialog, const char *title);               // doesn't redraw; dialog may be null
 void VN_setDialogTitle(__VN_Dialog *dialog, const char *title);         // the same as VN_setTitle
-void VN_setItemTitle(__VN_Dialog *dialog, int item, const char *title); // a title that is too long loses its beginning
+void VN_setItemTitle(__VN_Dialog *dialog, int item, const char *title); // long titles lose their beginning
 void VN_setItemTitleGhost(__VN_Dialog *dialog, int item, const char *title, int ghost);
 void VN_getItemTitle(__VN_Dialog *dialog, int item, char **title); // a new copy
 
@@ -198,7 +198,7 @@ void VN_setTextedState(__VN_Dialog *dialog, int index, VN_FieldType type); // in
 // Selects the characters between `from` and `to`; to -1: up to the end. 0: the item is no text edit
 int VN_setTextedSelectionCursor(__VN_Dialog *dialog, int item, int from, int to, int redraw);
 int VN_getTextedSelectionCursor(__VN_Dialog *dialog, int item, int *from, int *to);
-void VN_getTexedSelection(__VN_Dialog *dialog, int item, char **text); // a new copy; null: nothing is selected
+void VN_getTexedSelection(__VN_Dialog *dialog, int item, char **text); // a new copy; null: none is selected
 
 // Returns the cursor position in the active text edit, and its item. Both are -1 if there is none
 int VN_getTexedCursorLowPos(__VN_Dialog *dialog, int *item);

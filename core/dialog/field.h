@@ -9,7 +9,7 @@
 void vn_fieldSetText(VN_TextEdit *edit, const char *text);     // selects the whole text; null means ""
 void vn_fieldSelect(VN_TextEdit *edit, int fixed, int moving); // clamps both ends to the text
 void vn_fieldSelectWord(VN_TextEdit *edit);                    // selects the word at the cursor
-void vn_fieldType(VN_TextEdit *edit, const char *piece); // replaces the selection; puts the cursor behind `piece`
+void vn_fieldType(VN_TextEdit *edit, const char *piece); // replaces the selection; puts the cursor behind it
 
 bool vn_fieldIsInteger(const VN_TextEdit *edit);
 void vn_fieldSetNumber(__VN_Dialog *dialog, int item,
@@ -21,5 +21,5 @@ void vn_fieldScrollToCursor(VN_Scroll *item);
 
 // The text edit that has the keyboard focus, or null. With colour sliders it is an item of their sub-dialog.
 VN_Scroll *vn_dialogActiveText(__VN_Dialog *dialog);
-void vn_dialogActivate(__VN_Dialog *dialog, int item); // from 1; clears the selection of the former active item
+void vn_dialogActivate(__VN_Dialog *dialog, int item); // from 1; clears the selection of the former item
 void vn_fieldRedraw(__VN_Dialog *dialog, int item);    // shows cursor and selection if the item is active

@@ -76,6 +76,6 @@ int vn_checkForMnemonic(const char *label, char **cleanLabel, char *mnemonic, in
 
 __VN_Menu *VN_menuFindRecursive(__VN_Menu *menu, int menuId); // the menu itself or a submenu, or null
 const char *vn_getMenuTitle(const __VN_Menu *menu);
-const char *VN_getMenuItemName(const __VN_Menu *menu); // label of the current entry; null for submenus
+const char *VN_getMenuItemName(const __VN_Menu *menu);      // label of the current entry; null for submenus
 void VN_setMenuFlag(__VN_Menu *menu, int entry, int check); // also makes it the current entry
 void VN_setMenuGhost(__VN_Menu *menu, int entry, int ghost);

@@ -41,11 +41,12 @@ __VN_Dialog *VN_openDialog(int number);             // the same as VN_dialogOpen
 void VN_dialogDraw(__VN_Dialog *dialog);            // the first drawing, which opens the window
 void VN_showDialog(__VN_Dialog *dialog);            // the same as VN_dialogDraw
 void VN_dialDraw(__VN_Dialog *dialog, int first);   // first 0: redraws; doesn't change VN_rgbmode
-void VN_dialogClose(__VN_Dialog *dialog);           // restores the RGB flags, redraws what lies below; keeps the record
+void VN_dialogClose(__VN_Dialog *dialog);           // restores RGB flags and screen; keeps the record
 void VN_dialClose(__VN_Dialog *dialog, int redraw); // doesn't restore the RGB flags
 void vn_dialogCloseId(int number);                  // closes all open dialogs of this number; 0: all dialogs
 
-void VN_scrollSetVisible(__VN_Dialog *dialog, int item, int visible); // hiding erases the item, showing doesn't draw it
+// Hiding erases the item, but showing doesn't draw it
+void VN_scrollSetVisible(__VN_Dialog *dialog, int item, int visible);
 
 // ---- Events. Each call handles one event
 
@@ -115,11 +116,12 @@ void VN_setTexViewList(__VN_Dialog *dialog, int item,
                        __VN_Textnode *entries); // the number of entries must not change; always redraws
 
 int VN_getTexviewSel(__VN_Dialog *dialog, int item);                 // first selected entry, -1: none
-void VN_getTexviewType(__VN_Dialog *dialog, int item, int *kind);    // kind of the first selected entry, 0: none
-void VN_getTexviewEntry(__VN_Dialog *dialog, int item, char **text); // new copy of the first selected text, or null
+void VN_getTexviewType(__VN_Dialog *dialog, int item, int *kind);    // kind of the first selected, 0: none
+void VN_getTexviewEntry(__VN_Dialog *dialog, int item, char **text); // copy of the first selected, or null
 int VN_setTexviewSel(__VN_Dialog *dialog, int item, int entry, int value, int redraw); // 0: no such entry
 int VN_getTexviewNumSel(__VN_Dialog *dialog, int item);
-void VN_getTexviewMultSel(__VN_Dialog *dialog, int item, int *count, int **entries); // all selected; a new array
+// Numbers of all selected entries, in a new array
+void VN_getTexviewMultSel(__VN_Dialog *dialog, int item, int *count, int **entries);
 
 int VN_textviewGetTopItem(__VN_Dialog *dialog, int item);
 void VN_textviewSetTopItem(__VN_Dialog *dialog, int item, int row);
@@ -131,7 +133,7 @@ int VN_texViewItemIsVisible(VN_Scroll *item, int entry);
 void VN_scrollTextViewDraw(VN_Scroll *item, int inDialog, int front);
 
 using VN_ItemDrawFunc = void (*)(VN_Scroll *item, int pressed);
-VN_ItemDrawFunc VN_scrollGetDrawFuncPtr(VN_ScrollType type); // null for types that don't look different when pressed
+VN_ItemDrawFunc VN_scrollGetDrawFuncPtr(VN_ScrollType type); // null: the type looks the same when pressed
 
 // Sets the callback of colour sliders that have none yet. Null: one that updates their colour swatch
 void VN_SetColSliderRefresh(VN_Scroll *item, VN_DialogFunc refresh);

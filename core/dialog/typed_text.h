@@ -8,7 +8,7 @@
 struct __VN_Dialog;
 
 std::string vn_typedText(__VN_Dialog *dialog, int item); // content of a text edit without trailing blanks
-void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals = 6); // writes it into a text edit
+void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals = 6); // writes it to a text edit
 
 // Saves the content of text edits, to restore it when the user cancels the dialog
 class vn_FormerTexts

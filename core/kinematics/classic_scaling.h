@@ -42,7 +42,7 @@ void VN_modelUpdateCScalingInfo(__VN_Model *parent, __VN_Model *model, int recur
 
 // Computes the shear. matrix: the child's new local matrix, from which its scaling and rotation have already been taken
 void VN_modelCompensateAngle(const float matrix[4][4], __VN_Model *model);
-void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model); // computes gmat, including the shear
+void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model); // computes gmat, with the shear
 
 // Stores keys for the shear of the model's children at the current frame, where `fcv` has a key
 void VN_savekeyCompensateInfo(__VN_Model *model, fcurve *fcv);

@@ -124,7 +124,7 @@ int VN_anyVisibleCameraConstraints(); // 1: a camera or its interest has a const
 // Builds the dictionary's localUpdList, of everything that depends on the moved items. 1: the list isn't empty. camera
 // 1: the current camera is moved, 0: the selected items
 int VN_getConstraintUpdateList(int group, int camera);
-int VN_buildLocalUpdateList(int group, int check); // the same for elements marked as selected; group -1: all groups
+int VN_buildLocalUpdateList(int group, int check); // the same for elements marked as selected; group -1: all
 
 // Updates these items. mode: VN_ConstraintMode; displacement null: none
 void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement);
@@ -142,14 +142,15 @@ int vn_poslimApply(const VN_RelPosLimData *entered);
 VN_RelRotLimData *vn_rotlimCreateData();
 void vn_rotlimSetDefault(VN_RelRotLimData *limit);    // sets the default values
 void vn_rotlimUpdateRadians(VN_RelRotLimData *limit); // call it after changes of the limits in degrees
-void vn_rotlimValidate(VN_RelRotLimData *limit);      // keeps damping bands of active limits from crossing zero
-int vn_rotlimCheckMinMax(const VN_RelRotLimData *limit); // 1: a lower limit is above the upper one; for a warning
+void vn_rotlimValidate(VN_RelRotLimData *limit);      // keeps damping bands of active limits from crossing 0
+int vn_rotlimCheckMinMax(const VN_RelRotLimData *limit); // 1: a lower limit is above the upper one
 void vn_rotlimSortMinMax(VN_RelRotLimData *limit);       // exchanges such limits
 
 // Sets the lower or upper limits to the model's present rotation
 void vn_rotlimFromCurrent(VN_RelRotLimData *limit, const __VN_Model *model, int upper);
-void vn_rotlimApply(const __VN_GrafNode *node, const VN_RelRotLimData *entered); // gives the limits to the node's model
-int vn_rotlimLimitState(VN_Vector rotation, const VN_RelRotLimData *limit);      // returns a VN_LimitState
+// Gives the entered limits to the node's model
+void vn_rotlimApply(const __VN_GrafNode *node, const VN_RelRotLimData *entered);
+int vn_rotlimLimitState(VN_Vector rotation, const VN_RelRotLimData *limit); // returns a VN_LimitState
 
 // ---- Directions, given in the world
 
@@ -169,7 +170,7 @@ int vn_norConstrMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector 
 
 // The same without the model's roll
 int vn_constr3PtsMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector normal);
-__VN_Model *vn_constr3PntsFormFace(); // adds a face to the scene and selects it; the constraint sets its points
+__VN_Model *vn_constr3PntsFormFace(); // adds and selects a face; the constraint sets its points
 
 // ---- Symmetry
 
@@ -205,17 +206,17 @@ void vn_poslimConstraint(__VN_Model *model, const vn_PositionLimit *limits, int 
 void vn_rotlimConstraint(__VN_Model *model, int mode);
 
 // For constraints that turn a model which also has rotation limits. All values are in the world.
-VN_Vector vn_rotlimDirection(__VN_Model *model, VN_Vector direction); // the nearest direction within the limits
-bool vn_rotlimTurn(__VN_Model *model, const float rotation[4][4]);    // turns as far as allowed; false: no limits
+VN_Vector vn_rotlimDirection(__VN_Model *model, VN_Vector direction); // the nearest direction within limits
+bool vn_rotlimTurn(__VN_Model *model, const float rotation[4][4]);    // as far as allowed; false: no limits
 
 // Call this before VN_modelSetGlobalRotation. A rotation has several sets of angles; this selects one within the
 // limits.
 void vn_rotlimExpect(__VN_Model *model, VN_Vector angles);
 
-int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float offset, int mode); // 1: it has moved
+int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float offset, int mode); // 1: it moved
 
 // 1: the model was placed
 int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int mode, VN_UpdNode *node);
 void vn_animPivotConstrInit(VN_UpdNode *node);           // creates or resets pivotData
-int vn_animPivotCheckTransition(const VN_UpdNode *node); // 1: the contact point has changed since the last update
-float vn_animPivotTime(VN_UpdNode *node, float time); // when this happens within the next frame; seconds
+int vn_animPivotCheckTransition(const VN_UpdNode *node); // 1: the contact point changed since the last update
+float vn_animPivotTime(VN_UpdNode *node, float time);    // when this happens within the next frame; seconds

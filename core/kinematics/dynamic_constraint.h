@@ -14,7 +14,7 @@ struct VN_SurfOfContact;
 // The type also gives the priority: lists are sorted by falling priority, and entries of one type by the order of
 // adding
 enum VN_DynaConsType : int32_t {
-    VN_DYNCONS_GRAVITY = 0,      // along its Y axis; Y scaling: strength, below 0 downwards. Several are averaged
+    VN_DYNCONS_GRAVITY = 0,      // along its Y axis; Y scaling: strength, below 0 down. Several are averaged
     VN_DYNCONS_FORCE = 4,        // along its Y axis; acts on the centre of mass
     VN_DYNCONS_WIND = 6,         // along its X axis; Y scaling: strength
     VN_DYNCONS_NAIL = 7,         // holds a joint; scaling: X position along the bone, 0 to 1, Y stiffness
@@ -55,7 +55,7 @@ struct __VN_DynaConstrInfo {
     VN_Vector moment;              // additional torque, in the axes of the body
     VN_SurfOfContact *surfContact; // owned; only for obstacles
     __VN_DynaConstrInfo *next;
-    __VN_DynaConstrInfo *lastAlike;                   // the last entry of this priority; valid only in the first one
+    __VN_DynaConstrInfo *lastAlike;                   // last entry of this priority; valid only in the first
     __VN_DynaConstrInfo *nextNear;                    // list of __VN_DynaJntVars::nearObstacles
     __VN_DynaConstrInfo *sameModel, *sameModelBefore; // entries for the same model in any lists
 };
@@ -74,12 +74,13 @@ struct VN_SurfOfContact {
     int32_t nbPoints;
     int32_t maxPoints;      // size of the three arrays, which are owned
     VN_Vector *points;      // in the axes of the body
-    VN_Vector *edgeNormals; // inward normals of the polygon of `points`; used to test whether the body is stable
-    VN_Vector normal; // of a face of the body, in its axes; else from its centre to the contact, in the obstacle's axes
-    VN_Vector obstacleAxis; // Y axis of a plane, in the axes of the body; for other obstacles like `normal`
-    float frame[4][4]; // rows: the axes of the contact in those of the obstacle; the second is the contact's normal
-    float area;        // of the polygon on a plane
-    float depth;       // penetration along the contact's normal
+    VN_Vector *edgeNormals; // inward normals of the polygon of `points`; to test whether the body is stable
+    // Of a face of the body, in its axes; else from its centre to the contact, in the obstacle's axes
+    VN_Vector normal;
+    VN_Vector obstacleAxis;   // Y axis of a plane, in the axes of the body; for other obstacles like `normal`
+    float frame[4][4];        // rows: axes of the contact in those of the obstacle; the second is the normal
+    float area;               // of the polygon on a plane
+    float depth;              // penetration along the contact's normal
     int32_t obstacleKind;     // VN_ObstacleKind
     int32_t modelChanges;     // number of points whose model differs from that of the point before
     __VN_Model **pointModels; // model whose material counts at each point
@@ -116,7 +117,7 @@ __VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type,
 int vn_conslistRemoveConstraint(__VN_Model *owner, int type, __VN_Model *model);
 void VN_conslistDispose(__VN_Model *owner, int all, int type);            // all 0: only entries of this type
 int VN_dynaConstraintRelaxFromData(__VN_Model *owner, __VN_Model *model); // 0: `model` didn't act on `owner`
-void VN_modeldynaConstrListClean(__VN_Model *owner);                      // removes entries whose model was deleted
+void VN_modeldynaConstrListClean(__VN_Model *owner);                      // removes entries of deleted models
 void vn_dynaConstraintForget(const __VN_Model *model); // removes a model from all lists before it is freed
 
 // ---- Icons

@@ -98,12 +98,12 @@ struct __VN_DynaChnVars {
     int32_t nbStep;       // computed: steps per frame
     int32_t simExist;     // 1: it has simulated keys
     int32_t transKey;     // key of the transition curve at which the current segment starts, from 0
-    int32_t wasHeld;      // locks in the last simulated frame: bit 0 position, bits 1 to 3 rotation about X, Y and Z
+    int32_t wasHeld;      // locks in the last simulated frame: bit 0 position, bits 1 to 3 rotation X, Y, Z
     VN_SimSegInfo *transList;             // owned list
     VN_SimSegInfo *transLast;             // last entry of transList; clear both together
     VN_Vector gravity;                    // in the axes of the chain
     VN_Vector friction;                   // factors for the friction of its joints, initially 1
-    int32_t posLock;                      // #; 1: the first body keeps its position; initially the allocator's argument
+    int32_t posLock;                      // #; 1: holds the first body; initially the allocator's argument
     int32_t rotLock;                      // #; 1: locks the rotation about the axes below
     int32_t gravityActive;                // #; initially 1
     int32_t collisionActive;              // #; initially 1
@@ -116,7 +116,7 @@ struct __VN_DynaChnVars {
     int32_t followRot;                    // #; a locked rotation follows the animation
     int32_t contactKind;                  // #; initially VN_CONTACTKIND_BOX
     int32_t windType;                     // #; initially 1; 2: wind acts on each polygon
-    int32_t fanDepth;   // initially 1; only shown in a dialog, since faces are always clipped to the stream of a fan
+    int32_t fanDepth;   // initially 1; only shown in a dialog: faces are always clipped to the fan's stream
     int32_t geomUpdate; // #; 1: mass is computed again in each frame
 
     // Computed, for all bodies together
@@ -139,7 +139,7 @@ void VN_modelKineStateSetDefault(__VN_KineInfo *state);
 __VN_DynaMatterInfo *VN_dynamatterAllocate();
 void VN_dynamatterSetDefault(
     __VN_DynaMatterInfo *matter); // only the user's settings, not the values computed from the geometry
-void VN_dynamatterCopy(const __VN_DynaMatterInfo *source, __VN_DynaMatterInfo *target); // only the user's settings
+void VN_dynamatterCopy(const __VN_DynaMatterInfo *source, __VN_DynaMatterInfo *target); // only user settings
 __VN_DynaJntInfo *VN_dynajntpropAllocate();
 void VN_dynajntpropSetDefault(__VN_DynaJntInfo *joint);
 void VN_dynajntpropCopy(const __VN_DynaJntInfo *source, __VN_DynaJntInfo *target);
@@ -149,7 +149,7 @@ void VN_dynachnvarSetDefault(__VN_DynaChnVars *chain, int posLock);
 
 // resetSim 1: `target` has no simulation afterwards; 0: it keeps its own
 void VN_dynachnvarCopy(const __VN_DynaChnVars *source, __VN_DynaChnVars *target, int resetSim);
-int vn_dynachnExist();                                // 0: no such record was created since the start of the process
+int vn_dynachnExist();                                // 0: this process has created no such record
 void vn_dynaTransitionsFree(__VN_DynaChnVars *chain); // frees transList
 
 // Creates the missing records that a joint or a dynamic model needs as a body. 0: out of memory
@@ -172,7 +172,7 @@ void VN_dynachnObstacleBoundingUpdate(__VN_Model *chain);
 
 // Switches between the kinematic and the dynamic role; for a root, also for its joints
 void VN_dynaAlgoTypeSet(__VN_Model *model, int dynamic);
-void VN_dynachnSetChnListPtrs(__VN_Model *chain); // updates the list of bodies after joints were added or removed
+void VN_dynachnSetChnListPtrs(__VN_Model *chain); // call it when joints were added or removed
 void VN_modelAlgoTypeCopy(__VN_Model *source, __VN_Model *target); // copies the kinematic form of the role
 void VN_dynaLinkRootToGravity(__VN_Model *model);
 void VN_modelDynaInfoCopy(__VN_Model *source, __VN_Model *target);
@@ -207,11 +207,11 @@ void VN_dynamicChainsUpdate(); // for all chains of the scene
 // ---- Commands for the chains of the current scene. Commands on the selection skip models that a chain moves
 
 int vn_dynaOperationCheckValidity();        // 0: no chain is selected
-void vn_doOperationDynamics(int operation); // 4: off, 5: on, 6: clears the simulation, 7: also clears the transitions
+void vn_doOperationDynamics(int operation); // 4: off, 5: on, 6: clears the simulation, 7: transitions too
 void vn_dodynamicInfoRemove();
 void vn_simulateSaveKey(); // sets a transition at the current frame
 
 // Simulates up to the last transition, or until the user presses the right mouse button or Escape. fromStart 0:
 // continues from the current frame
 void vn_simulateSegmentLaunch(int fromStart);
-void vn_stabilizeLaunch(); // lets all chains settle at the current frame, until the user presses a button or Escape
+void vn_stabilizeLaunch(); // lets all chains settle at this frame, until the user presses a button or Escape

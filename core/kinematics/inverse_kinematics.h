@@ -60,7 +60,7 @@ enum VN_IKCnsType : int32_t { VN_IKCNS_NONE, VN_IKCNS_PREFERRED_AXIS, VN_IKCNS_U
 
 VN_InvKin *VN_invKinAllocate();                                        // null: out of memory
 void VN_invKinRootAllocate(VN_InvKin *record, int nbJoints, int is3D); // sets the fields for a root
-VN_InvKin *VN_invKinCopy(VN_InvKin *source);                           // a new copy without a goal; null for null
+VN_InvKin *VN_invKinCopy(VN_InvKin *source);                           // a copy without a goal; null for null
 void VN_invKinDispose(VN_InvKin **record);                             // sets *record to null
 VN_InvKin *VN_invKinReadBinaryChunk(FILE *file);                       // a new record
 
@@ -101,7 +101,7 @@ int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state); // 0: ref
 // ---- Goals
 
 void VN_invKinSetGoal(__VN_Model *model, VN_Vector goal); // in the world; the next evaluation moves the chain
-void VN_invKinGoalInvalidate(__VN_Model *model);          // drops solved goals below the model, but not its own
+void VN_invKinGoalInvalidate(__VN_Model *model);          // drops solved goals below the model, not its own
 
 // The same, also for everything that follows the model by constraints or formulas. Call it after the model gets a
 // constraint that moves it. Does nothing if the constraint would form a cycle, since it is refused then

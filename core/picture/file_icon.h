@@ -12,14 +12,14 @@
 //
 // The pictures that these functions return are new: free the planes or pixels, and the record. Null: there is no icon
 
-int64_t VN_fileIconExists(FILE *file);                    // start of the icon, -1: none; moves the file position
+int64_t VN_fileIconExists(FILE *file);                    // start of the icon, or -1; moves the file position
 int VN_fileIconWrite(const char *path, VN_Picture *icon); // replaces an existing icon; 0: failed
 VN_Picture *VN_fileIconRead(const char *path);
 
 // ---- Icons of pictures
 
 VN_Picture *VN_pictReadAsIcon(const char *path); // makes an icon of a picture file, without changing the file
-int VN_addIconToPic(const char *path);           // makes an icon and adds it to the file; 0: failed, with a message
+int VN_addIconToPic(const char *path);           // makes an icon and adds it; 0: failed, with a message
 VN_PictureRGBA *VN_iconLoadFromPicRGBA(VN_PictureRGBA *picture);
 
 // ---- Icons of any file: its own icon, which is added to picture files that have none, else the icon for its type

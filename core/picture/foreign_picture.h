@@ -76,7 +76,7 @@ int VN_pictureExportEverest(const char *from, const char *to);
 // All formats that store the size of the picture. They are also available as image formats (image.h).
 struct VN_ForeignPicture {
     const char *name;
-    const char *suffixes;                      // without dots, separated by blanks; the first is the usual one
+    const char *suffixes;                      // without dots, separated by blanks; the usual one first
     bool (*recognises)(const uint8_t *header); // checks the first 1024 bytes; null: known by its suffix only
     int (*read)(const char *name, VN_Picture *picture); // 1: done
     int (*write)(const char *name, VN_Picture *picture);

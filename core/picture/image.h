@@ -73,8 +73,10 @@ class VN_ImageMem : public VN_Image
     virtual void setCPixel(int x, int y, int index);
     virtual void getColorIndexValue(int index, uint8_t *r, uint8_t *g, uint8_t *b);
     virtual void setColorIndexValue(int index, uint8_t r, uint8_t g, uint8_t b);
-    virtual void copyColorMap(int first, int last, int toFirst, VN_ImageMem *to); // copies entries that both maps have
-    virtual void generateColorIndex(VN_ImageMem *from); // makes a map for these colours; writeTile then copies them
+    // Copies entries that both colour maps have
+    virtual void copyColorMap(int first, int last, int toFirst, VN_ImageMem *to);
+    // Makes a map for the colours of `from`; writeTile then copies the pixels
+    virtual void generateColorIndex(VN_ImageMem *from);
     virtual int getIndexMaxValue();
     virtual void setIndexMaxValue(int n);
     void *buffer = nullptr;
@@ -106,7 +108,7 @@ class VN_ImageCMAP : public VN_ImageMem
     int setSize(int width, int height) override;
     int readTile(int x, int y, int w, int h, VN_ImageMem *to, int dx, int dy) override;
     int writeTile(int x, int y, int w, int h, VN_ImageMem *from, int sx, int sy) override;
-    int readTile(int x, int y, int w, int h, VN_ImageCMAP *to, int dx, int dy); // copies the indexes unchanged
+    int readTile(int x, int y, int w, int h, VN_ImageCMAP *to, int dx, int dy); // copies indexes unchanged
     int writeTile(int x, int y, int w, int h, VN_ImageCMAP *from, int sx, int sy);
     using VN_ImageMem::getPixel, VN_ImageMem::setPixel;
     void getPixel(int x, int y, uint8_t *r, uint8_t *g, uint8_t *b, uint8_t *a) override;
@@ -121,7 +123,7 @@ class VN_ImageCMAP : public VN_ImageMem
     int getIndexMaxValue() override;
     void setIndexMaxValue(int n) override;
     uint8_t *redMap, *greenMap, *blueMap;
-    int32_t fastMatch = 1; // writeTile first searches entries of about the same colour; 0: always searches all
+    int32_t fastMatch = 1; // 1: writeTile first searches entries of about the same colour; 0: always all
     int32_t indexMax;      // = colours - 1
 
   private:
@@ -156,7 +158,7 @@ class VN_ImageFile : public VN_Image
     void setDescription(const char *text);
     void setFileName(const char *text);
     int32_t planarConfig = 0, compression = 0;
-    int32_t rowOrder = 1;                             // 1: rows are stored from the first to the last, 0: from the last
+    int32_t rowOrder = 1;                             // 1: the first row is stored first, 0: the last
     char *description = nullptr, *fileName = nullptr; // owned
     int32_t numberOfImages = 1, currentImage = 0;
 };
@@ -169,7 +171,7 @@ class VN_ImageFileFormat
     VN_ImageFileFormat(const char *name, const char *extension);
     virtual ~VN_ImageFileFormat();
     virtual VN_ImageFile *createImage();
-    virtual int checkSignature(uint8_t *header); // the first 1024 bytes of the file; shorter files are filled with 0
+    virtual int checkSignature(uint8_t *header); // the file's first 1024 bytes, filled up with 0
     virtual int haveSignature();                 // 0: the format is found only by its name or extension
     virtual int writeEnabled();
     void addExtension(const char *extension);
@@ -177,7 +179,7 @@ class VN_ImageFileFormat
     static VN_ImageFileFormat *findByExtension(const char *fileName);
     static VN_ImageFileFormat *findBySignature(uint8_t *header);
     static VN_ImageFileFormat *findByIndex(int index);                              // null after the last one
-    static VN_ImageFileFormat *whichFormat(const char *fileName, const char *name); // format of an existing file
+    static VN_ImageFileFormat *whichFormat(const char *fileName, const char *name); // of an existing file
     static void init();
     char *name;
     char **extensions;
@@ -217,6 +219,6 @@ void VN_ImageInit();
 
 // Open a file; call close() on it, then delete it. Null: failed. "-" means standard input or output.
 VN_ImageFile *VN_ImageOpenFile(const char *name,
-                               const char *format); // the format is found by content, else by `format` or the extension
-VN_ImageFile *VN_ImageCreateFile(const char *name, const char *format); // null format: chosen by the extension
+                               const char *format); // found by content, else by `format` or the extension
+VN_ImageFile *VN_ImageCreateFile(const char *name, const char *format); // null format: chosen by extension
 bool vn_isForeignImage(const char *name); // checks the extension; false for the system's own pictures

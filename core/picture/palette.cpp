@@ -73,7 +73,7 @@ void vn_PaletteWork::exchange(State &state)
     std::swap(palette, state.palette);
     if (state.picture)
         std::swap(picture, *state.picture);
-    else if (!picture.pixels.empty()) { // the picture may be newer than this step, so entries that it uses are kept
+    else if (!picture.pixels.empty()) { // the picture may be newer than this step, so entries in use are kept
         const int used = *std::ranges::max_element(picture.pixels) + 1;
         for (int i = palette.size(); i < used; ++i)
             palette.entries.push_back(state.palette.entries[size_t(i)]);

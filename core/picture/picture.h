@@ -56,7 +56,7 @@ struct chanals {
     // signed, 2 float
     uint8_t type;
     uint8_t mask;     // 0x80 red, 0x40 green, 0x20 blue, 0x10 alpha
-    uint8_t *dest[4]; // used if nbDest isn't 0: buffer of each channel in the mask, advanced with each scanline
+    uint8_t *dest[4]; // if nbDest isn't 0: buffer of each channel in the mask, advanced with each scanline
     int32_t nbDest;   // 0: reads into the planes of the picture
     chanals *next;
 };
@@ -91,13 +91,13 @@ void VN_pictDisplayError(int on); // whether VN_pictureOpenFile reports missing 
 // --- whole pictures
 
 int VN_pictureRead(const char *name, VN_Picture *picture); // allocates planes; rows missing in the file are 0
-void VN_pictureDispose(VN_Picture *picture);               // frees the planes, not the record; null is allowed
+void VN_pictureDispose(VN_Picture *picture);               // frees planes, not the record; null is allowed
 
 // Replaces an existing file once the new one is complete. comment: at most 80 characters, or null. A missing colour is
 // written as 0
 int VN_pictureWrite(const char *name, VN_Picture *picture, const char *comment);
 
-int VN_pictureReadRGBA(const char *name, VN_PictureRGBA *picture); // fills the caller's record with new pixels
+int VN_pictureReadRGBA(const char *name, VN_PictureRGBA *picture); // fills the given record with new pixels
 
 // scale 1: changes the width so that pixels are square
 int VN_pictureReadRGBAScale(const char *name, VN_PictureRGBA *picture, int scale);
@@ -185,7 +185,7 @@ int64_t vn_fileSize(const char *name); // in bytes; -1, with a message, if it ca
 // --- packed pictures. Results are new pictures; null: out of memory, or a side would be longer than 32767 pixels
 
 VN_PictureRGBA *VN_PictureRGBAAllocate(int width, int height); // ratio 1, full frame, all pixels 0
-void VN_pictureDisposeRGBA(VN_PictureRGBA **picture);          // frees record and pixels, and sets *picture to null
+void VN_pictureDisposeRGBA(VN_PictureRGBA **picture);          // also frees the pixels; sets *picture to null
 
 // Bounds are inclusive and clipped to the picture; rows count from the bottom. If min = max, the column or row before
 // is included, too

@@ -61,7 +61,7 @@ static uint32_t joinSums(uint32_t first, uint32_t second, size_t secondSize)
 // A part of a deflate stream. It ends at a full byte and doesn't refer to other parts, so that all cores can work.
 static Bytes deflate(Bytes &rows, bool isLast)
 {
-    const auto memory = std::make_unique<uint8_t[]>(ISAL_DEF_LVL1_DEFAULT); // zeroed, so that results can be repeated
+    const auto memory = std::make_unique<uint8_t[]>(ISAL_DEF_LVL1_DEFAULT); // zeroed: results can be repeated
     isal_zstream stream;
     isal_deflate_init(&stream);
     stream.level = 1;

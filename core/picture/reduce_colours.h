@@ -33,7 +33,7 @@ class vn_ColourCount
     std::unordered_map<uint32_t, int64_t> counts; // number of pixels for each colour, red lowest
 };
 
-int vn_colourCountOf(const VN_PictureRGBA &picture, bool usesAlpha); // number of different colours at 8 bits per channel
+int vn_colourCountOf(const VN_PictureRGBA &picture, bool usesAlpha); // different colours at 8 bits a channel
 
 // Puts the locked entries of the former palette in place of the most similar new ones. They keep their numbers if the
 // new palette is large enough. Does nothing if there are more locked entries than new entries

@@ -11,14 +11,14 @@
 
 struct vn_UndoRecord {
     int64_t size;                   // bytes of data that it keeps
-    std::function<void()> exchange; // a lambda that owns the data: [kept = std::move(pixels)]() mutable { ... }
+    std::function<void()> exchange; // a lambda that owns the data: [kept = std::move(pixels)]() mutable {...}
     bool isOfIndexes = false;       // keeps palette indexes of a picture; see VN_filterColindUndos
 };
 
 // Owned by a tool or a paint clip
 struct VN_UndoList {
     std::deque<std::vector<vn_UndoRecord>> steps; // oldest first
-    size_t done = 0;                              // number of steps to undo; later ones can be redone, or one is open
+    size_t done = 0;                              // steps to undo; later ones can be redone, or one is open
     bool isOpen = false;
 
     VN_UndoList() = default;

@@ -164,7 +164,7 @@ kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int en
     kluster *copies = nullptr, **last = &copies;
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
         kluster *copy = copyCluster(model, cluster, enlist);
-        *end = nullptr; // before curves are added: these make the undo history save the clusters in the model's list
+        *end = nullptr; // before curves are added: these make the undo history save the model's clusters
         if (!copy)
             continue;
         *last = copy;

@@ -17,9 +17,10 @@ float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const V
 void vn_envelopVrtColSet(__VN_Model *model, int point, int colour);
 int vn_jointColour(__VN_Model *joint); // colour of its graph node, VN_select1WM to 7WM
 
-// Call these when a model becomes a deformed skin, or no longer is one. Both drop the present pose
-void vn_skinFollows(__VN_Model *skin); // deforms a copy of its rest geometry from now on; rigid skins aren't deformed
-void vn_skinEnds(__VN_Model *former);  // shows its own geometry again
+// Call these when a model becomes a deformed skin, or no longer is one. Both drop the present pose. The first one makes
+// a copy of the rest geometry, to deform it; rigid skins aren't deformed
+void vn_skinFollows(__VN_Model *skin);
+void vn_skinEnds(__VN_Model *former); // shows its own geometry again
 
 int vn_canBeSkin(const __VN_Model *model, int role); // role: the VN_EnvRole that it would get
 

@@ -154,7 +154,7 @@ void findTurn(const Matrix &rotation, VN_Vector &axis, float &angle)
 {
     const auto &m = rotation.m;
     double q[4] = {1 + m[0][0] + m[1][1] + m[2][2], 1 + m[0][0] - m[1][1] - m[2][2],
-                   1 - m[0][0] + m[1][1] - m[2][2], 1 - m[0][0] - m[1][1] + m[2][2]}; // 4 w², 4 x², 4 y², 4 z²
+                   1 - m[0][0] + m[1][1] - m[2][2], 1 - m[0][0] - m[1][1] + m[2][2]}; // 4w², 4x², 4y², 4z²
     const double xy = m[0][1] + m[1][0], yz = m[1][2] + m[2][1], zx = m[2][0] + m[0][2];
     const double x = m[1][2] - m[2][1], y = m[2][0] - m[0][2], z = m[0][1] - m[1][0];
     const double rows[4][4] = {{q[0], x, y, z}, {x, q[1], xy, zx}, {y, xy, q[2], yz}, {z, zx, yz, q[3]}};

@@ -16,7 +16,7 @@ struct vn_BoneMotion {
         float in[4][4], out[4][4];
         VN_Vector scaling;
         float before[4][4]; // only in `next`: the stretching that this bone alone would apply
-        VN_Vector axis;     // axis and angle of the joint's rotation since the rest pose, in the joint's frame
+        VN_Vector axis;     // axis and angle of the joint's rotation since the rest pose, in its frame
         float angle;
     };
 
@@ -34,7 +34,7 @@ struct vn_BoneMotion {
     float jointZone, nextZone;      // lengths of the bending zones, 0 to 0.5 of the bone
     bool jointStiff;                // the zone at the start doesn't bend
     const envdefcrv *inner, *outer; // null: no swelling on this side
-    float bendSide, bulge;          // sign of y on the inner side of the bend; strength of the swelling, 0 to 1
+    float bendSide, bulge;          // sign of y on the inner side of the bend; strength of the bulge, 0 to 1
 
     // along: 0 at this joint, 1 at the next one
     Grip grip(float along, const VN_Vector &rest) const;

@@ -13,7 +13,7 @@ struct vn_SkinGrips;
 void vn_envelopVertListDispose(envvert **list);                     // sets *list to null
 void vn_envelopListDispose(envlist *list, __VN_EnvSkelJnt *record); // also removes it from the record's lists
 void vn_skinGripsDispose(vn_SkinGrips **grips);                     // sets *grips to null
-envvert *VN_envelopVertCopy(const envvert *list);                   // a new list in the same order; null if empty
+envvert *VN_envelopVertCopy(const envvert *list);                   // a new list, same order; null if empty
 __VN_EnvSkelJnt *vn_envelopInfoCopy(const __VN_EnvSkelJnt *record,
                                     bool withLists); // the copied lists have no model yet
 

@@ -22,7 +22,7 @@ struct vn_MetaPrimitive {
 
 struct vn_MetaEngine {
     std::vector<vn_MetaPrimitive> primitives; // index: id
-    std::vector<std::vector<int32_t>> groups; // index: id; the members of each group, empty if the slot is free
+    std::vector<std::vector<int32_t>> groups; // index: id; members of each group, empty if the slot is free
     std::vector<std::array<int32_t, 2>> links;
     int32_t nbPrimitives = 0, nbGroups = 0; // number of slots in use
 };
@@ -30,7 +30,7 @@ const vn_MetaEngine &vn_metaEngine(); // only primitives.cpp changes it
 
 // The density on the surface.
 constexpr double vn_metaSurface = 1.0;
-constexpr double vn_metaNowhere = 0.0001; // density without any field; not 0, so that no cube corner is exactly 1
+constexpr double vn_metaNowhere = 0.0001; // density without a field; not 0, so that no corner is exactly 1
 
 // Strength of a field of weight 1. s: squared distance from the centre, 0 to 1
 inline double vn_metaFalloff(double s)
@@ -50,7 +50,7 @@ class vn_NearField
     explicit vn_NearField(const std::vector<const vn_MetaPrimitive *> &near);
 
     double density(const double point[3]);
-    void normal(const double point[3], double step, double normal[3]); // 0 0 0 if the density is constant there
+    void normal(const double point[3], double step, double normal[3]); // 0 0 0 if density is constant there
     void colour(const double point[3], double colour[3]);
 
     // Computes many points at once; `points` has an array for each coordinate

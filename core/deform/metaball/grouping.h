@@ -14,7 +14,7 @@ struct VN_MetaSystem;
 // are stored
 struct vn_MetaGrouping {
     std::vector<VN_Metaball *> balls;
-    std::vector<const __VN_Model *> owners; // models of the balls; only compared, since they may no longer exist
+    std::vector<const __VN_Model *> owners; // models of the balls; only compared, since they may be deleted
     std::vector<int> groupOf;               // group of each ball; -1: none
     std::vector<std::string> groups;
     // The owners and the pairs of groups in the order of the system's lists, which files keep
@@ -28,7 +28,7 @@ struct vn_MetaGrouping {
     void giveBackTo(VN_MetaSystem *system) const;    // stores the groups; the system may have other balls now
     bool isSame(const vn_MetaGrouping &other) const; // ignores balls without a group
 
-    bool add(const std::string &name);    // selects the group of this name, or adds it. False: the name is empty
+    bool add(const std::string &name);    // selects the group of this name, or adds it. False: empty name
     bool rename(const std::string &name); // false: the name is empty or taken
     void remove();
     void toggleBall(int ball);

@@ -24,7 +24,7 @@ struct vn_ShapeMatch {
 vn_ShapeMatch vn_metaShapeMatchCreate(VN_MetaSystem *system, VN_MetaSystem *target); // without partners
 void vn_metaShapePair(vn_ShapeMatch &match, int ball, int target);
 void vn_metaShapeUnpair(vn_ShapeMatch &match, int ball);
-void vn_metaShapeMatchAuto(vn_ShapeMatch &match, bool random); // pairs the remaining balls, by position or at random
+void vn_metaShapeMatchAuto(vn_ShapeMatch &match, bool random); // pairs the rest, by position or at random
 void vn_metaShapeMatchApply(vn_ShapeMatch &match);             // all balls must have partners
 
 std::string vn_metaShapeLabel(const __VN_Model *model, size_t width);

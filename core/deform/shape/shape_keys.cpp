@@ -157,7 +157,7 @@ void VN_shapeRemoveKey(__VN_Model *model, int shape)
         return;
     vn_seriesRemove(series, shape - 1, model->nbdef - 1);
     if (model->nbdef == 1)
-        vn_finishMove(model->type, model->data[0]); // computes normals again, since they were blended from the keys
+        vn_finishMove(model->type, model->data[0]); // computes normals again: they were blended from the keys
 }
 
 void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape)

@@ -64,7 +64,7 @@ struct vn_Chain {
     bool rolls = false;                   // rolls on an obstacle that isn't a body, in this step
     bool wasHeld = false, wasHit = false; // in this frame: it rested on an obstacle; it had an impact
     bool wasFree = false;                 // in this frame: it touched nothing for some time
-    bool wasAmong = false;                // in this frame: it touched several obstacles at once, one of them a body
+    bool wasAmong = false;                // in this frame: touched several obstacles at once, one a body
     vn_Matrix3 gives = {};                // change of velocity of the first body's place per force
 };
 

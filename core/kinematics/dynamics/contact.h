@@ -93,7 +93,7 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
 struct vn_StepLoad {
     VN_Vector v = {}, w = {};
     VN_Vector pull =
-        {}; // the same without forces of obstacles. Contacts slower than ten times this value count as resting
+        {}; // the same without forces of obstacles. Contacts slower than ten times this count as resting
 };
 void vn_resolveMultipleCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *vars,
                                  __VN_DynaConstrInfo *entry, float step, const vn_StepLoad &load = {});

@@ -51,7 +51,7 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
     const __VN_DynaChnVars *vars = vn_isRootOfJoints(chain) ? chain->chnVars : nullptr;
     const float shaking = vars ? 0.3f * length(vars->gravity) * vars->deltat : 0;
     const float radius = vn_BoundingSphere(shape ? shape : body).radius;
-    const double near = 0.05 * fminf(1, radius * radius); // less for small bodies, or they would rest at an angle
+    const double near = 0.05 * fminf(1, radius * radius); // less for small bodies, or they rest at an angle
     int count = 0;
     VN_Vector sum = {};
     record->depth = 0;

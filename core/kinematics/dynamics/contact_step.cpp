@@ -50,7 +50,8 @@ static void push(vn_Body &body, VN_Dvector lever, VN_Dvector force)
 static void liftOut(vn_Body &body, bool isAlone, VN_Dvector load, double step)
 {
     const __VN_Model *model = body.model;
-    const float size = fminf(model->radius, length(model->bmax - model->bmin)); // small even if the origin is far away
+    // Small even if the origin is far away from the geometry
+    const float size = fminf(model->radius, length(model->bmax - model->bmin));
     const double little = 0.002 * size * vn_largest(model->gscl);
     vn_eachObstacle(model, [&](const __VN_DynaConstrInfo &entry) {
         if (entry.contactState == VN_CONTACT_NONE || !entry.active)

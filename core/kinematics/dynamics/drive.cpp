@@ -211,7 +211,7 @@ static void simulateFrame(const std::vector<__VN_Model *> &chains, float time, f
         if (!vars->inSegment && !vars->segmentsDone && start < transitions->nbKeys &&
             transitions->keys[start].time <= time + 0.0001f)
             startSegment(chain, transitions, time, duration);
-        if (vars->wasHeld & ~heldParts(*vars)) // a lock was released: sets a key where the body was held up to now
+        if (vars->wasHeld & ~heldParts(*vars)) // a lock was released: sets a key where the body was held
             keyState(chain, time);
         due.push_back(chain);
     }
@@ -256,7 +256,7 @@ void vn_dynaSimulateWaiting(float time, float duration)
 void VN_dynamicChainsUpdate()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    std::vector<std::pair<__VN_Model *, uint32_t>> marks; // to restore the marks: masses are computed, not loaded
+    std::vector<std::pair<__VN_Model *, uint32_t>> marks; // to restore them: masses are computed, not loaded
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_grafnodeModel(node)) {
             marks.emplace_back(model, model->changed);

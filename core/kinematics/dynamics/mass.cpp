@@ -91,10 +91,10 @@ static vn_Matrix3 inertiaOfBox(const Box &flat, VN_Dvector about)
     products.z.z = square(min.z, max.z);
 
     vn_Matrix3 inertia =
-        inertiaOf(products) * std::max(1.0, SMALLEST_VOLUME / volume); // smaller boxes count as SMALLEST_VOLUME
+        inertiaOf(products) * std::max(1.0, SMALLEST_VOLUME / volume); // smaller boxes count as this volume
     const double most = std::max({inertia.x.x, inertia.y.y, inertia.z.z});
     for (double *value : {&inertia.x.x, &inertia.y.y, &inertia.z.z})
-        *value = std::max(*value, 0.003 * most); // or a needle would spin wildly about its axis at the least touch
+        *value = std::max(*value, 0.003 * most); // or a needle would spin wildly about its axis at a touch
     return inertia;
 }
 
@@ -315,7 +315,7 @@ static vn_Matrix3 inertiaOfPart(const __VN_Model *first, const __VN_Model *part,
 {
     const __VN_DynaMatterInfo &matter = *part->phyProps;
     const double density = std::max(matter.density, SMALLEST_DENSITY);
-    const __VN_Model *chain = first; // models attached to a joint have no chnVars, so this goes up to the root
+    const __VN_Model *chain = first; // models attached to a joint have no chnVars, so go up to the root
     while (chain && !chain->chnVars)
         chain = chain->father;
     const int kind = chain ? vn_contactKindOf(&matter, chain) : matter.contactKind;

@@ -53,7 +53,7 @@ int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, i
         return model->phyProps || free || alone;
     if (!model->phyProps)
         return free;
-    return model->father || !model->son || !alone; // otherwise its children would lose the model that is simulated
+    return model->father || !model->son || !alone; // or its children would lose the model that is simulated
 }
 
 // Removes the records that only the top of a chain has.

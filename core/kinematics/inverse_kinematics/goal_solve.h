@@ -9,9 +9,9 @@ class vn_GoalSolve
 {
   public:
     vn_GoalSolve(__VN_Model *model, VN_Vector goal, float time); // copies the data it needs from the models
-    vn_GoalSolve(vn_GoalSolve &&) = default;                     // valid, since limb.joints points to heap memory
+    vn_GoalSolve(vn_GoalSolve &&) = default;                     // valid: limb.joints points to heap memory
 
-    __VN_Model *first() const { return joints.empty() ? nullptr : joints[0].model; } // null: there is nothing to solve
+    __VN_Model *first() const { return joints.empty() ? nullptr : joints[0].model; } // null: nothing to solve
     void solve();
     void write() const; // sets the rotations of the joints, and updates all models below
 

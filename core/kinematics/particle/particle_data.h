@@ -64,6 +64,6 @@ int vn_particleDataSingleTransform(const float matrix[4][4], const VN_ParticleDa
 void vn_particleDataJitter(VN_ParticleData *data,
                            const float *amplitude); // `width` amplitudes, but only one random number per row
 
-void vn_particleJitterScaleMatrix(const VN_Vector &amplitude, float out[4][4]); // one random number for all axes
+void vn_particleJitterScaleMatrix(const VN_Vector &amplitude, float out[4][4]); // one number for all axes
 void vn_particleJitterRotateMatrix(const VN_Vector &amplitude, float out[4][4]);
 void vn_particleJitterTranslateMatrix(const VN_Vector &amplitude, float out[4][4]);

@@ -209,7 +209,7 @@ static void readValue(Words &words, const Setting &setting, Setup &setup)
         words.read(setup.Gravity);
     } else if (words.nextOnLine()) {
         VN_strSet(&setup.Name, words.word.c_str());
-        while (words.nextOnLine()) // skips the rest of the line, since a name may contain keywords such as "End"
+        while (words.nextOnLine()) // skips the rest of the line: a name may contain keywords such as "End"
             tellInvalid(words.word);
     }
 }

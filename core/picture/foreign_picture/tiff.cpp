@@ -306,7 +306,7 @@ int VN_pictureReadTiff(const char *name, VN_Picture *picture, int macBinary)
         more = !TIFFLastDirectory(tiff.get());
 
         const int orientation = tag<uint16_t>(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
-        TIFFSetField(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT); // setUpright turns the picture later
+        TIFFSetField(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT); // setUpright turns it later
         return (mask ? readMask(tiff.get(), to) : readColours(tiff.get(), name, to)) &&
                setUpright(orientation, to);
     });

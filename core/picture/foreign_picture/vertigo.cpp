@@ -10,7 +10,7 @@
 constexpr uint32_t magic = 458;
 constexpr int headerSize = 232;
 enum VertigoChannel { VERTIGO_RED = 8, VERTIGO_GREEN = 4, VERTIGO_BLUE = 2, VERTIGO_ALPHA = 1 };
-enum VertigoFields { VERTIGO_FRAME, VERTIGO_ODD, VERTIGO_EVEN, VERTIGO_MIXED }; // higher values are mixed, too
+enum VertigoFields { VERTIGO_FRAME, VERTIGO_ODD, VERTIGO_EVEN, VERTIGO_MIXED }; // higher values: mixed, too
 
 static bool decode(ByteReader &in, VN_Picture *picture, bool windowOnly)
 {

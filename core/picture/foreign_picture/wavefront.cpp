@@ -98,7 +98,7 @@ static Window contentOf(const VN_Picture &picture)
             if (row.red[x] | row.green[x] | row.blue[x]) {
                 content.left = std::min(content.left, x);
                 content.right = std::max(content.right, x);
-                content.bottom = std::min(content.bottom, height - y); // one row too high; kept for compatibility
+                content.bottom = std::min(content.bottom, height - y); // a row too high, for compatibility
                 content.top = std::max(content.top, height - y);
             }
     }
