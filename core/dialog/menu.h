@@ -16,7 +16,7 @@ struct VN_MenuEntry;
 // Menus are read from definitions. A module can add entries at run time, usually each time the menu opens:
 //
 //     VN_menuAttachBuildFunc(module, 2050, fillSelections);    // called before the menu opens
-//     VN_menuEmptyDynamic(module, 2050);                       // in fillSelections: removes the entries added last time
+//     VN_menuEmptyDynamic(module, 2050);                       // in fillSelections: removes those added last time
 //     VN_menuCreateItem(module, 2050, "Wheels", VN_MENU_PLAIN, wheels, 0, 0, nullptr, &entry);
 
 // Created by vn_popupRead or VN_menuCreateSubmenu, and freed by vn_popupFreeMenu. Owned by its view, panel control,
