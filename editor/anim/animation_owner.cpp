@@ -1,5 +1,5 @@
-// An animation file can be taken from its hierarchy, and given to another one whose elements have the same names. While
-// it belongs to nobody, its record holds the curves under these names.
+// An animation file can be taken from its hierarchy and given to another one whose elements have the same names. While
+// the file belongs to no hierarchy, its record holds the curves under these names.
 
 #include "editor/anim/animation_owner.h"
 #include "core/anim/element_anim.h"
@@ -42,7 +42,7 @@ static int animations()
     return VN_cid.id[VN_CHAP_ANIMATION];
 }
 
-// The relation from the hierarchy that has the file, or null
+// Returns the relation from the hierarchy that owns the file, or null.
 static const VN_ARelation *ownerOf(const __VN_Elem *file)
 {
     for (VN_ARelation &relation : vn_relations(file->backward))
@@ -62,7 +62,8 @@ static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem
                                                 : std::vector<VN_TreeElem>{{elem, -1}};
 }
 
-// A file knows how far along a path something is, but not along which. Empty: nothing there follows one
+// Returns the name of an element that moves on a path, or "". Animation files store how far along a path an element is,
+// but not the path.
 static std::string whatFollowsAPath(VN_ElemDict *dict, const std::vector<VN_TreeElem> &tree)
 {
     for (const VN_TreeElem &node : tree)
@@ -73,7 +74,7 @@ static std::string whatFollowsAPath(VN_ElemDict *dict, const std::vector<VN_Tree
     return "";
 }
 
-// --- to a hierarchy
+// --- Associate with a hierarchy
 
 static bool anyNameFits(VN_ElemDict *dict, VN_HierAnim *anim, __VN_Elem *elem)
 {
@@ -110,9 +111,9 @@ int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirs
     return 1;
 }
 
-// --- to nobody
+// --- Dissociate
 
-// A hierarchy's curves of the types switched on, under the names of its elements; null: it has none
+// Collects the curves of a hierarchy, of the types switched on, under the names of its elements; null: it has none.
 static VN_HierAnim *collect(VN_ElemDict *dict, int chapter, const std::vector<VN_TreeElem> &tree)
 {
     VN_HierAnim *anim = VN_hieranimAllocate(chapter);
@@ -185,7 +186,7 @@ int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
     return 1;
 }
 
-// --- by pointing at a file
+// --- Commands, with a file that the user picks
 
 static bool isRootItem(const __VN_GrafNode *node)
 {

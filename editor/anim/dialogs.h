@@ -4,37 +4,37 @@ struct __VN_GrafNode;
 struct fcurve;
 struct VN_ElemDict;
 
-// Dialogs of the Motion module.
+// Dialogs of the Motion module
 
 // ---- F-curves and their keys
 
-void VN_dialogFcvInfo(fcurve *curve); // its keys
-void VN_selFcvInfo();                 // those of the selected curve
+void VN_dialogFcvInfo(fcurve *curve); // the keys of a curve
+void VN_selFcvInfo();                 // the keys of the selected curve
 
-// One key, from 1, and from there the others. The key shown last, counted from 0; -1 none
+// Edits a key, counted from 1, and the others from there. Returns the key shown last, counted from 0; -1: no such key
 int vn_fcurveSetKeyDialog(fcurve *fcv, int key);
-int vn_editKeys(fcurve *fcv, int key, int saves); // saves 0: the caller sees to the undo
+int vn_editKeys(fcurve *fcv, int key, int saves); // saves 0: the caller saves the curve for undo
 
-void VN_rawFcurveInfoDialogBox(); // what the copy buffer holds
-void vn_pasteFcurveInfoDialog();  // copies, cuts and pastes sections
+void VN_rawFcurveInfoDialogBox(); // the curve in the copy buffer
+void vn_pasteFcurveInfoDialog();  // copies, cuts and pastes sections of the selected curve
 void vn_dialogFcurveManager();
 void vn_freezeCycleDialog(__VN_GrafNode *first); // first node of VN_scngl
 
-// ---- Frames. 1 accepted
+// ---- Frames. The dialogs return 1 if accepted
 
 int vn_playctrlDialogBox();
-void vn_sequenceDialogBox(int wholeScene); // 0: of the selection
+void vn_sequenceDialogBox(int wholeScene); // 0: of the selected elements
 
-// Frames in and out. noTiming: the path has none yet, so it gets a new one in any case
+// First and last frame on a path. noTiming: the path has no timing yet, so *newTiming is always 1
 int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming);
-int vn_setExplicitPathTiming(int *frame);                 // the first one on the path
-int vn_dialogPlotConfirm(int *start, int *end, int kind); // VN_PlotMode; they stay within the scene
+int vn_setExplicitPathTiming(int *frame);                 // frame: the first one on the path
+int vn_dialogPlotConfirm(int *start, int *end, int kind); // kind: VN_PlotMode. Limits the frames to those of the scene
 
 // ---- Animation of whole hierarchies, from the database
 
-int VN_dialogFilterTracks();                         // which curves are taken; 0 cancelled or nothing selected
-void VN_setFilterTrackTable(int value, int fcvType); // of one type; below 0: of all
+int VN_dialogFilterTracks();                         // chooses the curves to load; 0: cancelled, or nothing is selected
+void VN_setFilterTrackTable(int value, int fcvType); // switches one type of curve on or off; fcvType below 0: all types
 
-// From the record just read, onto the selected hierarchies; 0 refused
+// Loads the record that was just read onto the selected hierarchies. Returns 0 if it was refused
 int VN_dbLoadHierAnimFromDict(VN_ElemDict *dict, int chapter, int filter);
-int VN_dialogSaveStructKey(); // 1 saved
+int VN_dialogSaveStructKey(); // returns 1 if saved

@@ -1,4 +1,4 @@
-// Save key of cameras and lights.
+// Saves keys of cameras and lights.
 
 #include "editor/anim/key_view.h"
 #include "core/anim/fcurve_types.h"
@@ -72,7 +72,7 @@ void VN_savekeyCamera(VN_Camera *camera, __VN_GrafNode *node)
 
 // --- lights
 
-// The node that stands for the light's place, or for what it is aimed at
+// Returns the type of the node that shows the position of a light, or its interest.
 static VN_GrafType nodeTypeOf(int relation)
 {
     return relation == VN_ATTR_LIGHT_INTEREST || relation == VN_REL_LIGHT_INTEREST_PATH

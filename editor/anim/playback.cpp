@@ -37,7 +37,7 @@
 
 int32_t VN_displayKeyF = 0, VN_reversePlayF = 0;
 
-static constexpr int SCENE = 0, OFF = -1; // VN_playBoxMode
+static constexpr int SCENE = 0, OFF = -1; // values of VN_playBoxMode
 
 static bool isForward(VN_Playback kind)
 {
@@ -53,7 +53,7 @@ static void evaluate(int frame)
     VN_fsliderDraw(frame);
 }
 
-// What shows keys, and nothing else
+// Updates only the displays of keys, without evaluating the scene.
 static void showKeys(int frame)
 {
     if (VN_playBoxMode == SCENE && VN_glbAnim.highlightKey) {
@@ -77,7 +77,7 @@ namespace
 class Player
 {
   public:
-    // Frames from .. to, backwards when to is the lower one
+    // back: plays backwards, and `to` is the lower frame
     Player(int from, int to, bool back) : position(from), low(std::min(from, to)), high(std::max(from, to))
     {
         step = (back ? -1.0 : 1.0) * VN_frameStep;
@@ -101,7 +101,7 @@ class Player
             if (interrupted)
                 return;
             if (toAndFro) {
-                // The last frame isn't shown twice.
+                // Don't show the last frame twice.
                 position -= 2 * step;
                 step = -step;
                 forward = -forward;
@@ -123,20 +123,20 @@ class Player
         return passed;
     }
 
-    // As many frames as went by in reality, so that slow scenes keep their time
+    // Steps by the number of frames that went by in real time, so that slow scenes keep their speed.
     void adaptStep(double seconds)
     {
         if (VN_stepAdaptive)
             step = std::max(seconds * VN_frameRate, 1e-6) * forward;
     }
 
-    // On a fast machine frames wait for their time. An adaptive step goes by the clock anyway.
+    // Waits until the next frame is due. Adaptive steps follow the clock anyway.
     void keepTime()
     {
         if (VN_stepAdaptive)
             return;
         due += (step != 0 ? fabs(step) : 1) / VN_frameRate;
-        due = std::max(due, irix::now()); // what took too long isn't made up for
+        due = std::max(due, irix::now()); // lost time isn't made up for
         while (!interrupted && irix::now() < due) {
             irix::pause(0.001);
             interrupted = VN_mouseInterrupt();
@@ -175,7 +175,7 @@ class Player
                 keepTime();
             }
         }
-        // A step of 0 that doesn't adapt would stand still for ever.
+        // With a step of 0, playback would never end.
         position += step != 0 ? step : forward;
     }
 
@@ -183,7 +183,7 @@ class Player
     int forward, shown;
     bool hasShown = false, interrupted = false;
     double frameMark, rateMark;
-    double due; // when the next frame may be shown
+    double due; // when the next frame can be shown
 };
 
 } // namespace
@@ -218,7 +218,7 @@ static void searchNodes(KeySearch &search, const VN_GrafList *list)
     }
 }
 
-// Nothing is selected in the scene viewer: all curves of its scene count.
+// Searches all curves of the scene, as nothing is selected in the scene viewer.
 static void searchScene(KeySearch &search, VN_ElemDict *scene)
 {
     search.examined = true;
@@ -352,7 +352,7 @@ void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
         else
             evaluate(VN_frameCurrent);
     } else if (steps && evaluates && VN_playBoxMode == SCENE && VN_fastPlayBackActive) {
-        VN_sceneFrameUpdate(VN_frameCurrent); // the views only showed what was recorded
+        VN_sceneFrameUpdate(VN_frameCurrent); // the views only showed recorded frames
     }
     VN_reversePlayF = VN_displayKeyF = 0;
     VN_statusDisplayMouse("", "", "");

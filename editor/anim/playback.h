@@ -2,8 +2,8 @@
 
 #include <stdint.h>
 
-// A run through the frames, until its end or a click. The loops run to and fro when they were begun with the right
-// button. With the middle one all begin or end at the current frame. Steps and jumps with the right button evaluate nothing
+// Runs through the frames, until the last one or a click. Begun with the right button, loops run to and fro, and steps
+// and jumps don't evaluate the scene. Begun with the middle button, all runs start at the current frame.
 enum VN_Playback : int32_t {
     VN_PLAY_FORWARD,
     VN_PLAY_FORWARD_LOOP,
@@ -13,17 +13,18 @@ enum VN_Playback : int32_t {
     VN_PLAY_STEP_BACK,
     VN_PLAY_NEXT_KEY,
     VN_PLAY_PREVIOUS_KEY,
-    VN_PLAY_NEXT_KEY_ROUND, // behind the last key follows the first
+    VN_PLAY_NEXT_KEY_ROUND, // after the last key, starts again at the first
     VN_PLAY_PREVIOUS_KEY_ROUND
 };
 void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton);
-int VN_nextKeyDisplay(int next, int wrap, int refresh); // 0 nothing selected; next 0: the key before
+int VN_nextKeyDisplay(int next, int wrap, int refresh); // next 0: the previous key. Returns 0 if nothing is selected
 
-extern int32_t VN_displayKeyF;  // a run jumps to a key
-extern int32_t VN_reversePlayF; // a backward run has just ended
+extern int32_t VN_displayKeyF;  // 1 while a run jumps to a key
+extern int32_t VN_reversePlayF; // 1 after a backward run, while its last frame is evaluated
 
-// Who moves the scene itself hears here that a run begins and ends; null nobody. Steps and jumps aren't told
+// Called when a run begins and when it ends, for code that moves the scene itself; may be null. Not called for steps
+// and jumps
 extern void (*vn_playbackTold)(bool begins);
 
-// Shows a frame of what plays in place of the scene, while VN_playBoxMode is 1; null: the scene viewer
+// Shows a frame while VN_playBoxMode is 1; null: the scene viewer shows it
 extern void (*vn_playedInstead)(int frame);

@@ -38,15 +38,15 @@ static std::vector<VN_PathItem> selectedModels()
     return found;
 }
 
-// --- what is plotted
+// --- What is plotted
 
-// A vector of the model, with the relation of its three curves
+// A vector of the model, and the relation of its three curves
 struct Track {
     int relid;
     VN_Vector (*value)(__VN_Model *);
 };
 
-// By formulas, which will add it to the keys again
+// Returns what formulas add to the vector. This part isn't plotted, as the formulas will add it to the keys again.
 static VN_Vector added(__VN_Model *model, int firstType)
 {
     return vn_exprAdded(VN_edGetElemFromModel(model, nullptr), firstType);
@@ -56,7 +56,7 @@ static VN_Vector inWorld(__VN_Model *model)
 {
     VN_Vector place = {}, way[] = {{}, added(model, VN_FCV_MODEL_TRANSLATION_X)};
     if (model->role == VN_ALGO_EFFECTOR &&
-        length(way[1]) > 0) // what is added to the goal may be beyond its reach
+        length(way[1]) > 0) // with the added part, the goal may be out of reach
         return vn_goalOf(model) - way[1];
     VN_constrLocation(model, VN_GRAF_MODEL, &place);
     if (model->father)
@@ -97,11 +97,11 @@ namespace
 struct Plot {
     VN_PathItem item;
     int first, last;                            // frames
-    std::vector<std::vector<VN_Vector>> values; // of each track, a frame after the other
+    std::vector<std::vector<VN_Vector>> values; // for each track, one value per frame
 };
 } // namespace
 
-// --- into curves
+// --- Curves
 
 static void writeAxis(fcurve *fcv, int first, const std::vector<VN_Vector> &values, float VN_Vector::*axis)
 {
@@ -146,7 +146,7 @@ static void writePath(const Plot &plot, const std::vector<VN_Vector> &points)
         vn_explicitPathTie(plot.item.model, path, plot.first);
 }
 
-// --- the run
+// --- Plotting
 
 int vn_plotFrames(VN_PlotMode mode, int from, int to)
 {
@@ -171,7 +171,7 @@ int vn_plotFrames(VN_PlotMode mode, int from, int to)
     const std::vector<Track> &tracks = tracksOf(mode);
     {
         VN_PlotRun run(mode, "Generating values... Please wait");
-        if (mode == VN_PLOT_VELOCITY) // speeds are differences
+        if (mode == VN_PLOT_VELOCITY) // speeds and accelerations need the two frames before
             first -= 2;
         for (int frame = first; frame <= last && run.evaluate(float(frame), float(first), float(last));
              ++frame)
@@ -215,7 +215,7 @@ int VN_scenePlotKinStateFromAnim()
     return askAndPlot(VN_PLOT_VELOCITY);
 }
 
-// --- shapes
+// --- Shapes
 
 int vn_plotShapes(float start, float end, float step, int copies)
 {

@@ -4,19 +4,19 @@
 
 enum VN_PlotMode : int32_t;
 
-// Plotting: what the animation makes of the selected models becomes keys, shapes or copies of them.
+// Plotting turns the animation of the selected models into keys, shapes or copies.
 
-// Commands, which ask for the range. 1 plotted
+// Commands that ask for the range of frames. Return 1 if plotted
 int VN_scenePlotExplicitFcvsFromAnim(int mode); // VN_PLOT_TRAJECTORY, TRANSLATION or ROTATION
 int VN_scenePlotKinStateFromAnim();
 int VN_scenePlotShapeFromAnim();
 
-// All but shapes, from one frame to another, both included. Keys in between give way to the plotted ones; a curve's
-// former keys become its snapshot. 0 no model is selected, and the user is told
+// Plots anything but shapes, from one frame to another, both included. Replaces the keys in between; the former keys of
+// a curve become its snapshot. Returns 0 if no model is selected, which the user is told
 int vn_plotFrames(VN_PlotMode mode, int from, int to);
 
-// Frames, which need not be whole. step 0: as many times as given by copies
+// Frames can be fractions. step 0: the number of shapes is `copies`
 int vn_plotShapes(float start, float end, float step, int copies);
 
-// Range and count from VN_glbDuplic
+// The range of frames and the number of copies are in VN_glbDuplic. instance 1: makes instances, not copies
 void VN_duplicateFromAnim(float step, int instance);

@@ -1,4 +1,4 @@
-// Copies or instances of the selected models, each where the animation has the model at one time.
+// Plots copies or instances of the selected models, each with the position that the animation gives it at one time.
 
 #include <algorithm>
 #include <vector>
@@ -40,7 +40,7 @@ static __VN_GrafNode *copyModel(__VN_GrafNode *node, const vn_CopyGroup &group, 
     return copy;
 }
 
-// New paths ease in and out.
+// Returns whether the model eases in or out on its path, as on all new paths. Its copies then aren't evenly spaced.
 static bool easesAlongPath(const __VN_GrafNode *node)
 {
     const VN_PathItem item = vn_pathItem(node->data, node->type);
@@ -71,7 +71,7 @@ void VN_duplicateFromAnim(float step, int instance)
         VN_PlotRun run(VN_PLOT_NONE, "Duplicating selection, please wait...");
         for (int i = 0; i < steps.count && run.evaluate(steps.at(i), steps.start, steps.last()); ++i)
             for (__VN_GrafNode *node : nodes) {
-                if (node->selected == VN_SELECTED_MEMBER) // copied with its branch
+                if (node->selected == VN_SELECTED_MEMBER) // the copy of its branch includes it
                     continue;
                 if (instance && static_cast<__VN_Model *>(node->data)->father)
                     hadFather = true;
@@ -90,5 +90,5 @@ void VN_duplicateFromAnim(float step, int instance)
     vn_closeCopyGroup(list, group, last);
     VN_dynamicChainsUpdate();
     vn_checkScene();
-    VN_sceneRefresh(); // as it is at the current frame again
+    VN_sceneRefresh(); // evaluates the current frame again
 }

@@ -12,7 +12,7 @@ vn_CurveBackup::vn_CurveBackup(fcurve *edited)
 {
 }
 
-// The slopes are among what was kept.
+// The kept keys include their slopes, so these aren't computed again.
 static void putBack(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
 {
     vn_fcurveSetKeys(fcv, keys.data(), int(keys.size()));

@@ -1,4 +1,4 @@
-// Small dialogs that act on several curves of the editor at once
+// Small dialogs that edit several curves of the f-curve editor at once
 
 #include <stdio.h>
 #include <string>
@@ -31,7 +31,7 @@ void vn_freezeCycleDialog(__VN_GrafNode *first)
         });
 }
 
-// Keys near the current time go.
+// Removes the keys near the current time, within a tolerance.
 void vn_dialogFcurveManager()
 {
     using enum dialogs::f_curve_manager::Item;

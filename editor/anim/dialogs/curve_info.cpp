@@ -1,4 +1,5 @@
-// All keys of a curve in a list: several get a value or other slopes at once, and one a place
+// Lists all keys of a curve. Several keys can get a value or other slopes at once; a single one can also be moved in
+// time.
 
 #include <algorithm>
 #include <iterator>
@@ -45,7 +46,7 @@ class KeyList
     fcurve *fcv;
     std::vector<std::string> texts;
     std::vector<__VN_Textnode> rows;
-    int current = 0; // key from 0, whose numbers are shown
+    int current = 0; // key whose numbers are shown, from 0
     float frame = 0, value = 0;
     const vn_NumberField fields[2] = {{FRAME, &frame, "%f"}, {VALUE, &value, "%f"}};
 };
@@ -59,7 +60,7 @@ static std::string textOf(const VN_Fcvkey &key, int number)
     return text;
 }
 
-// The views highlight what is selected here.
+// Highlights the selected keys in the views, too.
 void KeyList::build(const std::vector<bool> &selected)
 {
     const int top = VN_textviewGetTopItem(dialog, KEYS);
@@ -132,7 +133,7 @@ void KeyList::setSlopes(bool automatic)
     vn_showCurves();
 }
 
-// A number that was typed goes to the selected keys; a frame only to a single one.
+// Gives a typed value to all selected keys. A typed frame is used only if a single key is selected.
 void KeyList::takeTyped()
 {
     constexpr float latest = 9999999, highest = 999999999;
@@ -190,7 +191,7 @@ void KeyList::run()
         item = event.type == VN_EVENT_DIALOG_NONE ? 0 : event.code;
         if (item == CANCEL)
             break;
-        if (item > 0 && item != KEYS) // not for each character
+        if (item > 0 && item != KEYS) // typed numbers are taken when they are complete, not at each character
             takeTyped();
         if (item == KEYS && event.type == VN_EVENT_DIALOG_DOUBLE)
             doubleClicked();

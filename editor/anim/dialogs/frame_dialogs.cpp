@@ -1,4 +1,4 @@
-// Dialogs that ask for frames: how the scene is played, and when something is to happen in it.
+// Dialogs that ask for frames: play control, ranges of keys, paths and plotting
 
 #include <algorithm>
 #include <cmath>
@@ -37,9 +37,9 @@
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-// ---- What has no keys
+// ---- What can't be moved in time with the keys
 
-// inSeconds: frames that an expression reads don't count
+// Returns whether the expression depends on the time. inSeconds: ignores expressions that read the frame.
 static bool isDrivenByTime(const expr_node *tree, bool inSeconds)
 {
     if (!tree)
@@ -110,7 +110,7 @@ static bool isSelectionDrivenByTime()
     return false;
 }
 
-// Only keys go to other frames, or with them to other seconds.
+// Tells the user what isn't moved together with the keys.
 static void tellWhatKeepsItsTime(bool inSeconds)
 {
     VN_displayStatusMessage(inSeconds ? "Waves and expressions of time keep their seconds."
@@ -119,7 +119,7 @@ static void tellWhatKeepsItsTime(bool inSeconds)
 
 // ---- Play control
 
-static int32_t keepsFrames = 0; // when the rate changes
+static int32_t keepsFrames = 0; // when the rate changes, keys stay at their frames
 
 static constexpr float DEFAULT_RATE = 30;
 
@@ -140,7 +140,7 @@ int vn_playctrlDialogBox()
     if (!vn_runRecordDialog(DIALOG, fields))
         return 0;
 
-    // No scene is so long, and sums of frames stay numbers.
+    // More frames than any scene has, but small enough that sums don't overflow.
     constexpr int FAR = 1 << 24;
     VN_frameStart = std::clamp(start, -FAR, FAR);
     VN_frameEnd = std::clamp(end, VN_frameStart, FAR);

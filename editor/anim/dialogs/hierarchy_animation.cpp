@@ -1,5 +1,5 @@
-// Animations and structure keys from the database, which hierarchies of the scene take on: the entries of a file go to
-// the elements of the same name. What of an animation is taken, the track filter says.
+// Loads animations and structure keys from the database onto hierarchies of the scene: the entries of a file are
+// assigned to the elements with the same names. The track filter decides which curves of an animation are loaded.
 
 #include <math.h>
 #include <stdlib.h>
@@ -47,14 +47,14 @@
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/dialog.h"
 
-// ---- Which tracks are taken
+// ---- Track filter
 
 static std::array<bool, VN_FCV_CUSTOM_VALUE + 1> &trackFilter()
 {
     static std::array<bool, VN_FCV_CUSTOM_VALUE + 1> filter = [] {
         std::array<bool, VN_FCV_CUSTOM_VALUE + 1> all;
         all.fill(true);
-        all[VN_FCV_MODEL_PATH] = false; // the path stays in its scene
+        all[VN_FCV_MODEL_PATH] = false; // paths stay in their scene
         return all;
     }();
     return filter;
@@ -103,11 +103,11 @@ int VN_dialogFilterTracks()
     return item == OK;
 }
 
-// ---- Where they go
+// ---- Target hierarchies
 
 namespace
 {
-// A hierarchy of the scene in which something is selected
+// A hierarchy of the scene with selected elements
 struct Target {
     __VN_GrafNode *root;
     int nbSelected = 0;
@@ -134,7 +134,8 @@ static bool isSelected(const __VN_Elem *elem)
     return elem && elem->grafNode && elem->grafNode->selected != VN_SELECTED_NOT;
 }
 
-// Finds the element for each entry; how many of them are selected. A single entry fits any single root.
+// Finds the element for each entry. Returns how many of these elements are selected. A single entry fits any single
+// root.
 static int match(VN_ElemDict *dict, VN_HierAnim *anim, const Target &target)
 {
     int chapter = -1, index = -1, count = 0;
@@ -164,7 +165,7 @@ static __VN_Elem *enteredFile(VN_ElemDict *dict, int chapter)
     return nullptr;
 }
 
-// By how many frames the animation comes later than in its file
+// Asks by how many frames the animation is moved from its place in the file.
 static int askOffset(VN_ElemDict *dict, const __VN_Elem *file)
 {
     using enum dialogs::animation_offset::Item;
@@ -204,7 +205,7 @@ static int askOffset(VN_ElemDict *dict, const __VN_Elem *file)
 static void read(VN_ElemDict *dict, bool isAnimation)
 {
     const int32_t addsElements = VN_addInDictionary;
-    VN_addInDictionary = 0; // readers make objects that have their elements
+    VN_addInDictionary = 0; // the objects that are read have their elements already
     if (isAnimation || VN_edCheckStructureKey(dict))
         VN_elemdictReadElements(dict, VN_pDbiin);
     if (isAnimation) {
@@ -214,7 +215,7 @@ static void read(VN_ElemDict *dict, bool isAnimation)
     VN_addInDictionary = addsElements;
 }
 
-// What no selected element takes goes.
+// Selects the tracks to load: those of selected elements that pass the filter.
 static void chooseTracks(VN_HierAnim *anim, bool isFiltered)
 {
     const auto passes = [](int type) {
@@ -269,7 +270,7 @@ static int loadAnimation(VN_ElemDict *dict, const Target &target, int filter)
         chooseTracks(anim, filter);
         VN_elemdictSetAnimRelation(dict, &VN_RD, file, file->index, root, 0, 0, isForRoot,
                                    askOffset(dict, file));
-        if (const VN_DbListNode *names = root->listNode) // another one may have the name of its file
+        if (const VN_DbListNode *names = root->listNode) // another animation may have the name of the file
             VN_edChapterAnimElemChangeName(root, chapter, names->name, names->prefix, names->name);
         VN_sceneRefresh();
     } else if (file)
@@ -299,7 +300,7 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, int f
         return 0;
 
     if (VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0)) {
-        // The curves below a selected root would take the pose back.
+        // Otherwise the curves below a selected root would undo the pose.
         const int32_t followsCurves = std::exchange(VN_glbManip.interactiveFcvUpdate, 0);
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
         VN_glbManip.interactiveFcvUpdate = followsCurves;
@@ -352,7 +353,7 @@ int VN_dialogSaveStructKey()
 {
     static std::string name = "key0"; // proposed the next time
     const std::vector<Target> targets = selectedHierarchies();
-    if (targets.size() != 1) { // a file holds the keys of one
+    if (targets.size() != 1) { // a file holds the keys of one hierarchy
         VN_displayStatusMessage(targets.empty() ? "An item must be selected."
                                                 : "Select items from a SINGLE hierarchy.");
         return 0;

@@ -1,4 +1,4 @@
-// One key of a curve in numbers, and from there the others
+// Edits a key of a curve by numbers, and the other keys from there.
 
 #include <algorithm>
 #include <iterator>
@@ -29,7 +29,7 @@ namespace
 using enum dialogs::f_curve_key::Item;
 constexpr int kinds[] = {KEY, KEYFRAME, PATH_KEY},
               interpolations[] = {CONSTANT, LINEAR, SPLINE, SLOPE_ZERO,
-                                  PLATEAU}; // by VN_KeyType, VN_Interpolation
+                                  PLATEAU}; // by VN_KeyType and VN_Interpolation
 
 class KeyDialog
 {
@@ -70,7 +70,7 @@ static void setNumber(__VN_Dialog *dialog, int item, int number)
     VN_setItemTitle(dialog, item, text);
 }
 
-// A locked key keeps its place, and the path gives a path key its value.
+// Locked keys can't be moved, and the value of path keys comes from the path.
 void KeyDialog::showKind()
 {
     vn_chooseRadio(dialog, kinds, kind < int(std::size(kinds)) ? kinds[kind] : 0);

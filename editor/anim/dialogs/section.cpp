@@ -1,4 +1,4 @@
-// Sections of the selected curve are copied, cut and pasted by numbers.
+// Copies, cuts and pastes sections of the selected curve by numbers.
 
 #include <algorithm>
 #include <cmath>
@@ -64,7 +64,7 @@ void VN_rawFcurveInfoDialogBox()
     VN_dialogClose(dialog);
 }
 
-// ---- What becomes of the keys at both ends
+// ---- Options for the keys at both ends
 
 static void editOptions()
 {
@@ -97,7 +97,7 @@ using enum dialogs::f_curve_section::Item;
 constexpr int modes[] = {COPY, CUT, INSERT, FIT};
 } // namespace
 
-// The curve of the buffer fills its area but for a margin.
+// Draws the curve of the copy buffer, scaled to fill the preview.
 static int drawPreview(__VN_Dialog *dialog)
 {
     VN_Scroll *item = vn_dialogItem(dialog, PREVIEW);
@@ -167,7 +167,8 @@ static void showMode(__VN_Dialog *dialog, int mode)
     enable({VALUE_SCALE_LABEL, VALUE_SCALE, ORIGIN_LABEL, ORIGIN}, mode == INSERT || mode == FIT);
 }
 
-// As the whole shape is scaled, all slopes are. Backwards the segments go from their other keys.
+// Scales the curve and its slopes. If time is reversed, each segment takes the interpolation of the key at its other
+// end.
 static std::vector<VN_Fcvkey> scaled(const fcurve *buffer, float inTime, float inValue, float origin)
 {
     std::vector<VN_Fcvkey> keys(buffer->keys, buffer->keys + buffer->nbKeys);

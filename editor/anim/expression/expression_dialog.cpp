@@ -1,5 +1,5 @@
-// The editor of formulas. Of an element it shows the installed ones one after the other, and installs what the user makes of
-// them; other callers get the formula.
+// The formula editor. For an element, the dialog shows the installed expressions one after the other, and installs
+// changed ones. Other callers get the formula.
 
 #include <stdlib.h>
 
@@ -51,7 +51,7 @@ using enum dialogs::expression::Item;
 struct Texts {
     std::string target, formula;
     std::array<std::string, 4> variables; // A to D
-    int oper = 0;                         // from "="
+    int oper = 0;                         // index of the assignment operator, from "="
     bool operator==(const Texts &) const = default;
 };
 
@@ -89,19 +89,19 @@ class ExpressionDialog
     __VN_Dialog *dialog;
     const VN_ExprDialogMode mode;
     VN_Expression **const result;
-    char **const condition; // of a query, in place of it
+    char **const condition; // for queries, the result in place of an expression
     __VN_Elem *elem = nullptr;
-    int chapter = -1, index = -1; // of the element
-    size_t place = 0;             // among its expressions; behind the last one: a new one
-    std::string wentTo;           // the element that the last installed one drives, if it is another
-    Texts shown;                  // as they were before the user changed them
-    std::string shownName;        // of the expression
+    int chapter = -1, index = -1; // of elem
+    size_t place = 0;             // index of the expression shown; behind the last one: a new one
+    std::string wentTo;           // element that the last installed expression drives, if it isn't elem
+    Texts shown;                  // before the user changed them
+    std::string shownName;        // name of the expression
 };
 } // namespace
 
-static std::string copied; // by the dialog's own buttons
+static std::string copied; // text copied with the dialog's own buttons
 
-// What was last sampled
+// The formula that was last used for sampling
 static Texts sampled;
 
 static std::string textOf(__VN_Dialog *dialog, int item)
@@ -118,7 +118,7 @@ static bool isLetter(const char *variable)
     return variable[0] >= 'A' && variable[0] <= 'D' && !variable[1];
 }
 
-// The dialog has room for A to D. Variables of other names, as files may have them, take the letters that are free.
+// Renames variables of other names, which files can have, to those letters from A to D that are free.
 static void nameVariables(VN_Expression *expression)
 {
     std::string letters = "ABCD";
@@ -159,7 +159,7 @@ static Texts textsOf(VN_Expression *given, VN_ArgType args, VN_ExprVarType vars)
     return texts;
 }
 
-// ---- What is shown
+// ---- Display
 
 ExpressionDialog::ExpressionDialog(__VN_Dialog *opened, VN_ExprDialogMode given, VN_Expression **out,
                                    const __VN_GrafNode *node, char **outText)
@@ -234,7 +234,7 @@ void ExpressionDialog::fill()
     }
 }
 
-// Behind what is there, where the user will go on typing
+// Places the cursor at the end of the field in which the user will type next.
 void ExpressionDialog::placeCursor()
 {
     VN_setTexedCursorPos(dialog, mode == VN_EXPRDIALOG_ELEMENT && shown.formula.empty() ? TARGET : FORMULA,
@@ -281,7 +281,7 @@ static std::string driven(const VN_Expression *expression)
     return elem && elem->listNode && elem->listNode->name ? elem->listNode->name : "";
 }
 
-// Curves that effects watch tell of another value.
+// Marks the f-curve of the parameter as changed, for effects that depend on it.
 static void noteTarget(const VN_ExpArgNode *target)
 {
     int relid, group, found;
@@ -299,7 +299,7 @@ static bool isSameParameter(const VN_ExpArgNode *a, const VN_ExpArgNode *b)
            vn_textsEqual(a->name ? a->name : "", b->name ? b->name : "");
 }
 
-// In place of the one that is shown, which comes back when the new one would close a circle
+// Installs the expression in place of the shown one. Restores that one if the new expression would depend on itself.
 bool ExpressionDialog::install(VN_Expression *expression)
 {
     wentTo.clear();
@@ -315,12 +315,12 @@ bool ExpressionDialog::install(VN_Expression *expression)
         const __VN_Elem *old = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], rel->elem);
         former = rel->elem;
         active = rel->active;
-        fcvElem = std::exchange(rel->fcvElem, -1); // it goes on to the new relation
+        fcvElem = std::exchange(rel->fcvElem, -1); // the new relation takes over the f-curve
         kept = VN_expDataCopy(static_cast<VN_Expression *>(old->data));
         formerName = old->listNode->name;
         VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, rel->serial);
     }
-    // What switched a parameter off is no matter of another one.
+    // The switch of the former expression applies only to the same parameter.
     const bool keepsSwitch = replaces && isSameParameter(vn_expTargetOf(kept), vn_expTargetOf(expression));
     const auto enter = [&](VN_Expression *entered, const std::string &name, bool takesSwitch) {
         char *text = stringCopy(name.c_str());
@@ -386,8 +386,8 @@ void ExpressionDialog::remove()
     placeCursor();
 }
 
-// Round through the expressions and the place of a new one. In place of one that has gone to another element stands the next
-// one already.
+// Goes to the next or previous expression, or to the place of a new one at the end. If the last installed expression
+// went to another element, the next one is already in its place.
 void ExpressionDialog::step(int way)
 {
     const size_t places = installed().size() + 1;
@@ -400,7 +400,7 @@ void ExpressionDialog::step(int way)
     wentTo.clear();
 }
 
-// ---- From texts to a formula
+// ---- Parsing
 
 void ExpressionDialog::showFault(const Texts &texts, const std::string &text, const char *where, int variable)
 {
@@ -418,7 +418,7 @@ void ExpressionDialog::showFault(const Texts &texts, const std::string &text, co
     tell(VN_expGetParsingErrorMsg());
 }
 
-// Null: the user is shown where it isn't valid
+// Returns null if the formula is invalid, and shows the user where.
 VN_Expression *ExpressionDialog::parse(bool validate)
 {
     const vn_QueryMode queryMode(mode == VN_EXPRDIALOG_QUERY);
@@ -430,7 +430,7 @@ VN_Expression *ExpressionDialog::parse(bool validate)
     for (size_t i = 0; i < 4; ++i)
         variables[i] = {names[i], texts.variables[i].data()};
     int failed = -1;
-    // Where all elements are there, a name without blanks may be a difference.
+    // A name with a minus sign can also be a difference. Only validation can tell, which needs all elements to exist.
     validate = validate || !VN_validCustomExpress(text.c_str(), variables, 4, &failed, true);
     if (const char *where = VN_validCustomExpress(text.c_str(), variables, 4, &failed, validate)) {
         showFault(texts, text, where, failed);
@@ -451,7 +451,7 @@ VN_Expression *ExpressionDialog::parse(bool validate)
     return expression;
 }
 
-// False: the dialog stays
+// Returns false if the dialog must stay open.
 bool ExpressionDialog::apply()
 {
     const std::vector<VN_ARelation *> expressions =
@@ -498,7 +498,7 @@ void ExpressionDialog::load()
     if (!read)
         return displayStatusWarning("Cannot load the expression.");
 
-    // Elements are those of another scene: they are numbered.
+    // The elements of a file belong to another scene, so they are shown by number.
     const bool forChannel = mode == VN_EXPRDIALOG_CHANNEL;
     const Texts before = shown;
     Texts texts = textsOf(read, VN_ARGTYPE_NUMBER, forChannel ? VN_EXPRVAR_EXPANDED : VN_EXPRVAR_NAME);
@@ -529,9 +529,9 @@ void ExpressionDialog::save()
     vn_expDispose(expression);
 }
 
-// ---- Help with the formula
+// ---- Buttons that insert text into the formula
 
-// kind: what it is, for who has the cursor elsewhere
+// kind: describes the text in the message for users whose cursor is in a field that can't take it
 void ExpressionDialog::insert(const std::string &word, const char *kind)
 {
     int item = -1;
@@ -599,7 +599,7 @@ void ExpressionDialog::handle(int item, bool isDouble)
         if (picked.message)
             return tell(picked.message);
         if (item == ELEMENT && field == TARGET && !picked.text.empty()) {
-            VN_setTexed(dialog, TARGET, picked.text.c_str()); // there is only one
+            VN_setTexed(dialog, TARGET, picked.text.c_str()); // a formula has only one target
             VN_setTexedCursorPos(dialog, TARGET, -1);
         } else if (!picked.text.empty()) {
             VN_setTexedCursorPos(dialog, field, cursor);
@@ -631,7 +631,7 @@ int ExpressionDialog::run()
 {
     fill();
     VN_dialogDraw(dialog);
-    placeCursor(); // the drawing selects the first text
+    placeCursor(); // drawing selects the text of the first field
     int item = 0;
     while (item != CANCEL) {
         const VN_Event event = *VN_dialogHandleEvent(dialog);
@@ -649,7 +649,7 @@ int ExpressionDialog::run()
     return item == OK;
 }
 
-// Null: the user is told why
+// Returns null if there is no single selected node, and tells the user.
 static __VN_GrafNode *selectedNode()
 {
     const VN_GrafList *list = vn_currentGrafList();

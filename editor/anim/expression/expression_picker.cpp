@@ -29,7 +29,7 @@ static std::string withoutBlanks(const std::string &text)
     return text.substr(0, text.find_last_not_of(blanks) + 1);
 }
 
-// The word at the end of a text, without it in `text`
+// Removes the last word from the text and returns it.
 static std::string takeWord(std::string *text)
 {
     *text = withoutBlanks(*text);
@@ -52,7 +52,7 @@ vn_ExpPicked vn_expPickElement(const std::string &before)
     const __VN_Elem *elem = index < 0 ? nullptr : VN_elemdictGetElem(vn_currentDict(), chapter, index);
     if (!elem)
         return {};
-    // The kind may stand there already.
+    // If the user has typed the kind of the element already, it isn't written again.
     const int models = VN_cid.id[VN_CHAP_MODELS];
     return {vn_expElementReference(kind < 0 ? chapter : models, elem) + "."};
 }
@@ -64,11 +64,11 @@ namespace
 struct Choice {
     std::string shown, text;
     bool isTaken;
-    int type = 0; // of an element's parameter
+    int type = 0; // f-curve type of an element's parameter
 };
 } // namespace
 
-// The user takes one that is free. "": none
+// Returns the parameter that the user chooses among those that are free; "": none.
 static std::string choose(const std::string &title, std::vector<Choice> choices)
 {
     using enum dialogs::parameter_picker::Item;
@@ -203,7 +203,7 @@ vn_ExpPicked vn_expPickParameter(const std::string &before, bool custom, bool is
     if (custom && kind == VN_CHAP_MODELS)
         return {choose("CUSTOM:", valuesOfEffect(elem, isTarget))};
     std::vector<Choice> choices = parametersOf(elem, chapter, isTarget);
-    if (kind != VN_CHAP_MODELS) // cameras are listed with the fading of their scene
+    if (kind != VN_CHAP_MODELS) // the parameters of cameras include the fading of the scene
         std::erase_if(choices,
                       [=](const Choice &choice) { return VN_fcvGetChapidFromType(choice.type) != chapter; });
     return {choose(std::string(dict->chapters[chapter].name) + ":", std::move(choices))};

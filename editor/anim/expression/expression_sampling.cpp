@@ -1,4 +1,5 @@
-// A formula gives the selected curves of the editor a key at each frame. What they were stays as their snapshot.
+// Samples a formula into the selected curves of the f-curve editor, with a key at each frame. The former keys stay as
+// the snapshot of their curve.
 
 #include <cmath>
 #include <utility>
@@ -78,6 +79,6 @@ void VN_expressOnFcurves()
     sample(expression, curves);
     vn_expDispose(expression);
     vn_showCurves();
-    const vn_AlwaysEvaluated evaluated; // it was sampled at other frames
+    const vn_AlwaysEvaluated evaluated; // sampling evaluated the scene at other frames
     VN_sceneRefresh();
 }
