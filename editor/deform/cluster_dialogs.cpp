@@ -1,4 +1,4 @@
-// The dialogs by which the user makes clusters of tagged points, and chooses, renames and deletes them.
+// Dialogs that make clusters of tagged points, and choose, rename and delete clusters.
 
 #include <stdlib.h>
 #include <string.h>
@@ -40,7 +40,7 @@ static constexpr int REDRAW = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHO
                      REDRAW_SELECTED =
                          VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
 
-// The user is told when it isn't. cluster null: for a new one
+// Returns whether the name is valid and free, and tells the user if not. cluster null: the name is for a new cluster.
 static bool mayBeNamed(const __VN_Model *model, const kluster *cluster, const std::string &name)
 {
     if (!name.empty() && vn_klusterNameIsFree(model, cluster, name.c_str()))
@@ -94,7 +94,7 @@ static SetChoice askForCluster(const __VN_Model *model, const kluster *active, i
     return choice;
 }
 
-// A null in the middle of the cluster, which then follows it
+// Adds a null in the middle of the cluster. The cluster then follows the null.
 static void addCentre(__VN_GrafNode *node, __VN_Model *model, kluster *cluster)
 {
     __VN_Model *centre = VN_modelAllocate("cluster_ctr");
@@ -112,7 +112,7 @@ static void addCentre(__VN_GrafNode *node, __VN_Model *model, kluster *cluster)
 void VN_dialogModelSetCluster()
 {
     VN_GrafList *list = vn_currentGrafList();
-    const auto nodes = vn_selectedModels(VN_WALK_ALL); // the list grows by the centres
+    const auto nodes = vn_selectedModels(VN_WALK_ALL); // found first, as the list grows by the centres
     if (nodes.empty()) {
         VN_displayStatusMessage("A model must be selected.");
         return;
@@ -134,7 +134,7 @@ void VN_dialogModelSetCluster()
             continue;
 
         if (nodes.size() > 1)
-            VN_foolDisplay(list, 1, 2, node); // whose dialog it is
+            VN_foolDisplay(list, 1, 2, node); // shows which model the dialog is for
         kluster *active = VN_klusterGetActive(model);
         const SetChoice choice = askForCluster(model, active, &withCentre);
         if (choice.item == CANCEL || nodes.size() > 1)
@@ -195,7 +195,7 @@ class ClusterInfo
 };
 } // namespace
 
-// Deletions are marks until the dialog is accepted.
+// Deletions are only marked until the dialog is accepted.
 static bool losesAnimation(const kluster *cluster)
 {
     return cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM ||
@@ -271,7 +271,7 @@ void ClusterInfo::rename()
     show();
 }
 
-// The row that takes its place becomes the chosen one, behind the last row the one before.
+// Deletes the chosen cluster and chooses the one that takes its row, or the last one.
 void ClusterInfo::deleteCurrent()
 {
     size_t row = 0;
@@ -336,8 +336,8 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
         return;
 
     const int opened = VN_historyOpenCluster();
-    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_CLUSTERS); // new names and switches act at once
-    vn_modelSaveHistoryTags(node);                            // those of the chosen one
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_CLUSTERS); // names and switches change at once
+    vn_modelSaveHistoryTags(node);                            // choosing a cluster tags its points
     if (opened)
         VN_historyCloseCluster();
     kluster *active = VN_klusterGetActive(model);

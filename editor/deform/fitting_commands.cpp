@@ -1,4 +1,4 @@
-// The user puts a model on a curve or over a surface, back to where it was put at first, and takes it off again.
+// Commands that fit a model to a curve or over a surface, reset its place there, and switch off or remove the fitting.
 
 #include "editor/deform/fitting_commands.h"
 
@@ -18,7 +18,7 @@
 
 namespace
 {
-// In what the two deformations differ for the user
+// What the commands do differently for curves and surfaces
 struct OnCurve {
     using Fitting = VN_SplFitting;
     static constexpr bool isCurve = true;
@@ -85,9 +85,10 @@ static void updateDependents(__VN_Model *model)
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
 }
 
-// ---- Put on
+// ---- Fit
 
-// Waits for a click on one that can carry the model; null: given up, for a curve by a click on any other model
+// Waits for a click on a model that can carry the selected one. Returns null if the user cancels or, where a curve is
+// expected, picks any other model.
 template <class Kind>
 static __VN_Model *pickCarrier(VN_Event **event)
 {
@@ -151,9 +152,9 @@ void vn_patchFittingCreate(VN_Event **event, int branch)
     putOn<OnSurface>(event, branch);
 }
 
-// ---- Back to its first place, off for a while, off for good
+// ---- Reset, deactivate, remove
 
-// Null: the user was told
+// Returns the active fitting. Null: there is none, and the user was told.
 template <class Kind>
 static typename Kind::Fitting *activeOn(__VN_Model *model, int branch)
 {

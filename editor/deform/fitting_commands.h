@@ -2,13 +2,14 @@
 
 struct VN_Event;
 
-// Models are put on a curve or over a patch. branch: with all below them
+// Commands that fit the selected model to a curve or a surface. branch 1: with all its descendants
 
-// Leaves the event that ended it in *event, VN_gotcha 1
+// The user picks the curve or surface. Another event ends the command: it is left in *event, with VN_gotcha 1
 void vn_splineFittingCreate(VN_Event **event, int branch);
 void vn_patchFittingCreate(VN_Event **event, int branch);
 
-// The selected model: for a while as if it weren't fitted, back to where it was put at first, and taken off
+// Switch the fitting off for a while, move the model back to its first place on the curve or surface, and remove the
+// fitting
 void vn_deactivateSplineFitting(int branch);
 void vn_resetSplineFitting(int branch);
 void vn_removeSplineFitting(int branch);

@@ -1,4 +1,4 @@
-// The user puts models into lattices, and sets, resets and removes these.
+// Commands that put models into lattices, and set, reset and remove lattices.
 
 #include <algorithm>
 #include <array>
@@ -20,7 +20,7 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/spreadsheet.h"
 
-// The one at the head of the list, active or not
+// Returns the first lattice of the model, active or not; null: it has none.
 static VN_Lattice *headOf(const __VN_Model *model, int branch)
 {
     VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
@@ -38,7 +38,7 @@ static void applyChange(__VN_Model *model, int branch)
 
 namespace
 {
-// A pair of buttons for each axis
+// Interpolation along each axis, chosen by a pair of buttons
 struct Interpolations {
     std::array<vn_Choice, 3> axes;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Lattices of the selected models. branch: of whole hierarchies
+// Commands on the lattices of the selected models. branch 1: on lattices of whole hierarchies
 
 void vn_dialogGetLattice(int branch);
 void vn_dialogInfoLattice(int branch);

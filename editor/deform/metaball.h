@@ -3,10 +3,10 @@
 struct __VN_GrafNode;
 struct __VN_Grafport;
 
-// Systems of metaballs
+// Commands on systems of metaballs
 
-void VN_metaSystemGrouping(); // dialog: the balls in groups, and which of these don't blend
-void VN_doPickShape();        // the active one takes the shape of another, which the user picks
+void VN_metaSystemGrouping(); // dialog: arranges the balls in groups, and sets which groups don't blend
+void VN_doPickShape();        // gives the active system the shape of another one, which the user picks
 
-// Of a system's node: that of the ball under the pointer; node itself where there is none
+// Returns the node of the ball under the pointer, for the node of a system; `node` itself if no ball is there
 __VN_GrafNode *VN_metaSelectSphere(__VN_Grafport *view, __VN_GrafNode *node);

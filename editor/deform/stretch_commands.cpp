@@ -1,4 +1,4 @@
-// The commands of quick stretches: their controls come back, or all goes.
+// Commands that make missing controls of quick stretches again, and remove quick stretches.
 
 #include <vector>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Quick stretches of the selected models
+// Commands on the quick stretches of the selected models
 
-void VN_dialogQuickStretchSetup(); // given, set and keyed
-void VN_QuickStretchGetControl();  // their controls come back
-void VN_QuickStretchRelax();       // all goes
+void VN_dialogQuickStretchSetup(); // dialog: adds, sets and keys them
+void VN_QuickStretchGetControl();  // makes missing controls again
+void VN_QuickStretchRelax();       // removes the quick stretches

@@ -19,7 +19,7 @@
 #include "core/system/status.h"
 #include "editor/matter/pick_command.h"
 
-// ---- Who
+// ---- Models
 
 static bool isControl(const __VN_Model *model)
 {
@@ -96,7 +96,7 @@ bool vn_addStretchControls(__VN_Model *model)
     return linear || angular;
 }
 
-// ---- Numbers
+// ---- Units
 
 static constexpr float UNIT = 0.005f, LEAST = 5.0e-7f;
 

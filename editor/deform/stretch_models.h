@@ -4,18 +4,20 @@
 
 #include "core/qstretch/quick_stretch.h"
 
-// On whom the commands of quick stretches work, and how their settings look to the user
+// The models on which the commands of quick stretches work, and their settings as the user sees them
 
-__VN_Model *vn_stretchedBy(__VN_Model *control); // the model of a control; null: it is none, or has lost it
+__VN_Model *vn_stretchedBy(__VN_Model *control); // null: it is no control, or its model is gone
 
-// The selected models, each once; a control stands for its model. Empty: none can be stretched, and the user knows
+// Returns the selected models, each once; a control stands for its model. Empty: none can be stretched, and the user
+// was told
 std::vector<__VN_Model *> vn_selectedToStretch();
 
-// Makes those of the two controls that a stretched model lacks. False: it has both
+// Makes the missing ones of a model's two controls. Returns false if none was missing
 bool vn_addStretchControls(__VN_Model *model);
 
-// Sensitivities of the dialog are those of the f-curves: 1 is 0.005; so are the limits, which are told in their terms.
-// Nothing answers to 0, and a limit could not be told then
+// Sensitivity and limit of an effect, as the dialog and the f-curves have them. A sensitivity of 1 is stored as 0.005,
+// and the limit is multiplied by the stored sensitivity. A typed sensitivity of 0 becomes a tiny one, which keeps the
+// limit
 struct vn_ShownStretch {
     float sensitivity, maxDeform;
 

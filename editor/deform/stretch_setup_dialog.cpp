@@ -1,4 +1,4 @@
-// The dialog in which quick stretches are given, set and keyed. It shows the effects of one motion at a time.
+// The dialog that adds, sets and keys quick stretches. It shows the effects of one motion at a time.
 
 #include <algorithm>
 #include <vector>
@@ -36,7 +36,7 @@ using enum dialogs::quick_stretch::Item;
 constexpr int PAGE_MENU = 3, OPTION_MENU = 4;
 constexpr int limits[3] = {LIMIT_FLEXING, LIMIT_STRETCHING, LIMIT_YIELDING},
               sensitivities[3] = {SENSITIVITY_FLEXING, SENSITIVITY_STRETCHING,
-                                  SENSITIVITY_YIELDING}; // each with arrows and a slider behind
+                                  SENSITIVITY_YIELDING}; // each is followed by its arrows and slider
 
 class StretchDialog
 {
@@ -84,7 +84,7 @@ StretchDialog::StretchDialog(__VN_Dialog *whose, const std::vector<__VN_Model *>
         page = VN_QS_LINEAR_VELOCITY;
 }
 
-// ---- Shown
+// ---- Display
 
 void StretchDialog::showPage()
 {
@@ -101,7 +101,7 @@ void StretchDialog::showPage()
     showStates();
 }
 
-// Angular motions have no locks, and yield in one way only.
+// Angular motions have no locks, and yield in only one way.
 void StretchDialog::showStates()
 {
     const bool isOff = !settings.parentOver;
@@ -137,7 +137,7 @@ void StretchDialog::readFields()
             .storeIn(&effect(kind));
 }
 
-// ---- Clicked
+// ---- Clicks
 
 void StretchDialog::handle(int item, int entry)
 {
@@ -182,7 +182,7 @@ bool StretchDialog::run()
     }
 }
 
-// ---- Applied
+// ---- Apply
 
 static void stretch(__VN_Model *model, const VN_RelQSData &settings)
 {
@@ -222,7 +222,7 @@ void StretchDialog::saveKeys(int firstPage, int lastPage)
     vn_refreshViews();
 }
 
-// That of the selected control comes first.
+// Returns the page to open: one that suits the selected control, or else the remembered one.
 static int pageOf(int remembered)
 {
     const VN_GrafList *list = vn_currentGrafList();

@@ -1,4 +1,4 @@
-// The commands on waves, and the dialog of their settings.
+// Commands on waves, and the dialog of their settings
 
 #include <stdlib.h>
 #include <string.h>
@@ -78,7 +78,7 @@ WaveDialog::WaveDialog(__VN_Dialog *whose, wave_list_struct *what, __VN_Elem *el
 
     type.chosen = wave->type;
     type.show(dialog);
-    for (int i = 0; i < type.count; ++i) // the icon is made for its type
+    for (int i = 0; i < type.count; ++i) // the type can't change later, as the icon is made for it
         VN_setStateGhost(dialog, TYPE + i, !isNew);
     VN_setStateItem(dialog, REPEATS, repeats);
     VN_setStateItem(dialog, PERIODIC, periodic);
@@ -105,7 +105,7 @@ void WaveDialog::handle(int item)
         VN_setStateItem(dialog, PERIODIC, periodic = !periodic);
 }
 
-// False: the name is taken, and another one proposed
+// Returns false if the name is taken. The dialog then proposes another one.
 bool WaveDialog::rename()
 {
     const std::string prefix = vn_typedText(dialog, PREFIX);
@@ -165,7 +165,7 @@ static bool askSettings(wave_list_struct *wave, bool isNew)
 
 // ---- New waves, and new settings
 
-// Null: there is none, and the user knows
+// Returns the selected spline. Null: there is none, and the user was told.
 static __VN_Model *selectedProfile()
 {
     const auto nodes = vn_selectedModels(VN_WALK_ALL);
@@ -242,7 +242,7 @@ void VN_waveEditItem()
     if (!askSettings(wave, false))
         return;
 
-    // Its curves keep their shape over the wave's frames.
+    // Scale the curves of the wave to its new range of frames.
     const float shift = VN_frameToSec(wave->frame_start) - VN_frameToSec(start);
     for (const int type : {VN_FCV_WAVE_DECAY, VN_FCV_WAVE_SPREAD}) {
         fcurve *fcv = VN_getWaveFcurvePointer(wave, type);
@@ -285,7 +285,7 @@ void VN_waveChangeProfile()
     VN_displayStatus("Profile changed.");
 }
 
-// ---- The model that it deforms
+// ---- The model that the wave deforms
 
 void VN_waveAttachItem(int branch)
 {
@@ -342,7 +342,7 @@ void VN_waveFreeze()
         return VN_displayStatusError("Sorry, freezing branch waves not yet implemented.");
     vn_waveFreezeWave(wave);
     if (wave->model)
-        return; // it can't be frozen, and the user knows
+        return; // the wave can't be frozen, and the user was told
     vn_checkScene();
     VN_sceneRefresh();
     VN_displayStatus("Wave's effect frozen.");

@@ -1,4 +1,4 @@
-// Waves and models that the user points at.
+// The user picks waves and models.
 
 #include "editor/deform/wave_pick.h"
 
@@ -13,7 +13,7 @@
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
 
-// What the mouse buttons do meanwhile
+// Shows what the mouse buttons do while the user picks.
 class MousePrompt
 {
   public:
@@ -39,7 +39,7 @@ wave_list_struct *vn_waveFindFromSelection()
     return list ? waveOf(list->lastSelected) : nullptr;
 }
 
-// Until there is a node under the pointer that will do. null: the user did something else
+// Waits until the user picks a node that willDo() accepts. Returns null if the user does something else.
 template <class WillDo>
 static __VN_GrafNode *pickNode(bool rightCancels, const WillDo &willDo)
 {
@@ -48,7 +48,7 @@ static __VN_GrafNode *pickNode(bool rightCancels, const WillDo &willDo)
         if (event->type == VN_EVENT_NONE)
             continue;
         if (event->type != VN_EVENT_VIEW)
-            VN_gotcha = 1; // another command: the module goes on with it
+            VN_gotcha = 1; // the user chose another command, which the module handles
         if (event->type != VN_EVENT_VIEW || (rightCancels && event->code == VN_buttonRight))
             return nullptr;
 

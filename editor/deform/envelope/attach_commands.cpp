@@ -1,4 +1,4 @@
-// The user gives skeletons their skins.
+// Commands that bind skins to skeletons.
 
 #include <algorithm>
 #include <limits>
@@ -54,7 +54,7 @@ using enum dialogs::envelope_assignment::Item;
 
 struct Assignment {
     vn_Choice method = {METHOD, 2}; // nearest, weighted
-    vn_Choice depth = {DEPTH, 2};   // all levels, the typed ones
+    vn_Choice depth = {DEPTH, 2};   // all levels, or the typed number
     bool asksLevels = false;
 
     void show(__VN_Dialog *dialog) const
@@ -102,7 +102,7 @@ VN_AssMthd vn_askAssignment(int *levels)
 namespace
 {
 struct Tube {
-    int steps = 8; // a joint
+    int steps = 8; // for each joint
     bool capsFirst = true, capsSecond = true;
     vn_Choice kind = {dialogs::automatic_envelope::KIND, 2}; // patch, NURBS surface
 };
@@ -130,7 +130,7 @@ static bool askTube(bool hasCurve, Tube *tube)
     show(dialog, 0, &edited);
     edited.kind.show(dialog);
     vn_showNumber(dialog, STEPS, edited.steps, 0);
-    for (const int item : {int(KIND), KIND + 1, int(KIND_LABEL)}) // a curve decides by its own kind
+    for (const int item : {int(KIND), KIND + 1, int(KIND_LABEL)}) // the type of a picked curve decides the kind
         VN_setStateGhost(dialog, item, hasCurve);
     if (!vn_askDialog(dialog, OK, CANCEL, show, &edited))
         return false;
@@ -139,7 +139,7 @@ static bool askTube(bool hasCurve, Tube *tube)
     return true;
 }
 
-// ---- Who can be what
+// ---- Which models can be skeletons and skins
 
 static bool canBeSkeleton(const __VN_Model *model)
 {
@@ -154,7 +154,8 @@ static const char *whyNoSkeleton(__VN_Model *model)
     return canBeSkeleton(model) ? nullptr : "This model cannot be set as a skeleton model";
 }
 
-// Skins are moved by their joints alone.
+// Prepares a model to be a skin. Skins are moved by their joints alone, so a simulation is removed; the user can
+// refuse.
 static bool isReady(__VN_Model *envelope, __VN_Model *skeleton)
 {
     if (envelope->chnVars && !vn_dynamicEnvelopPrepare(envelope))
@@ -164,7 +165,7 @@ static bool isReady(__VN_Model *envelope, __VN_Model *skeleton)
     return true;
 }
 
-// The picked model with its whole hierarchy
+// Returns the root of the hierarchy that the user picked.
 static __VN_GrafNode *pickedRoot(const VN_Event *event)
 {
     __VN_GrafNode *node = vn_actorPicked(event);
@@ -178,14 +179,14 @@ static void finish()
     VN_refreshCounter();
 }
 
-// ---- A skeleton in a skin
+// ---- Attach a skeleton to a skin
 
 static bool isInItsOwnAxes(const __VN_Model *model)
 {
     return VN_matrixEqual(model->gmat, VN_identite);
 }
 
-// Something other than the user tells its place, or that of a model above it.
+// Returns whether f-curves, constraints or the like move the model or one of its ancestors.
 static bool isMoved(const __VN_Model *model)
 {
     for (; model; model = model->father) {
@@ -219,8 +220,8 @@ namespace
 enum class Pose { STAYS, FROZEN, GOES_ALONG, GIVEN_UP };
 }
 
-// Below the skin the keys of the skeleton count from there. So that they go on meaning places in the world, what places the
-// skin goes into its points first.
+// Below the skin, the keys of the skeleton are relative to the skin. If the skeleton is keyed, the transformation of
+// the skin is therefore frozen into its points first, so that the keys still mean places in the world.
 static Pose keepPose(__VN_GrafNode *envelopeNode, const __VN_Model *skeleton)
 {
     __VN_Model *envelope = vn_grafnodeModel(envelopeNode);
@@ -255,7 +256,7 @@ void vn_chainAttach(VN_Event *event, int global)
         return;
     if (vn_isLocalEnvelope(envelope))
         return displayStatusWarning("The selected model is already used as a local envelope");
-    if (vn_isGlobalEnvelope(envelope)) // a part of one: the skeletons hang on its top
+    if (vn_isGlobalEnvelope(envelope)) // for a part of a global envelope, the skeletons belong to its topmost model
         while (envelope && !VN_mainGlobEnv(envelope))
             envelope = envelope->father;
     const VN_EnvRole role = global ? VN_ENV_GLOBAL : VN_ENV_RIGID;
@@ -286,10 +287,10 @@ void vn_chainAttach(VN_Event *event, int global)
     const Pose pose = keepPose(envelopeNode, skeleton);
     if (pose == Pose::GIVEN_UP)
         return;
-    if (__VN_Model *other = VN_envelopSkelRoot(envelope)) { // the new joints take points from its own
+    if (__VN_Model *other = VN_envelopSkelRoot(envelope)) { // the new joints take over points of the present ones
         for (__VN_Model *skin : vn_skinsOfSkeleton(other))
             vn_envelopeSaveHistoryWeights(VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL));
-        for (; other; other = other->brother) // which may become deeper
+        for (; other; other = other->brother) // their levels may change
             if (VN_envelopLevel(other) == 0 && !vn_isLocalRoot(other))
                 vn_modelSaveHistorySkeleton(other);
     }
@@ -307,9 +308,9 @@ void vn_chainAttach(VN_Event *event, int global)
                                                      : "Done");
 }
 
-// ---- A skin on a skeleton
+// ---- Attach a skin to a skeleton
 
-// Of a chain it hangs on the first joint, behind the next one
+// Returns the model that carries the skin: in a chain, the first joint.
 static __VN_Model *carrierOf(__VN_Model *skeleton)
 {
     return vn_modelIsChainRoot(skeleton) ? skeleton->son : skeleton;
@@ -367,7 +368,7 @@ void vn_envelopeAttach(VN_Event *event)
         vn_isKeyedBelowParent(envelope) ? "Done. The envelope's keys count from the skeleton." : "Done");
 }
 
-// ---- A tube round a chain
+// ---- Make a tube round a chain
 
 void vn_autoEnvelopSet(VN_Event *event)
 {

@@ -1,4 +1,4 @@
-// How bones swell as their joints bend: after a spline that the user picks, or by numbers.
+// Sets how bones swell as their joints bend: by a spline that the user picks, or by numbers.
 
 #include <math.h>
 #include <stdlib.h>
@@ -32,7 +32,7 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
-// The inner curve is that of the side towards which the joint bends.
+// inner: the curve of the side towards which the joint bends
 static envdefcrv &curveOf(const __VN_Model *joint, int inner)
 {
     return inner ? joint->envInfo->crvA : joint->envInfo->crvB;
@@ -45,12 +45,12 @@ static void showSwelling(__VN_Model *joint)
     vn_refreshAll();
 }
 
-// ---- After a spline
+// ---- By a spline
 
 static constexpr int SAMPLES = 100;
-using Table = std::array<VN_Fcoor2D, SAMPLES>; // x rises, y from 0 to 1
+using Table = std::array<VN_Fcoor2D, SAMPLES>; // x increases; y is between 0 and 1
 
-// Null: the table is made
+// Samples the spline into the table. Returns null, or why the spline can't be used.
 static const char *sampleSpline(VN_Spline *spline, Table *table)
 {
     const char *invalid = "Invalid curve for this operation";
@@ -60,7 +60,7 @@ static const char *sampleSpline(VN_Spline *spline, Table *table)
     if (segments < 1)
         return "The curve must have at least two points";
 
-    // The outermost keys of the others only guide them.
+    // In splines of the other types, the first and last keys aren't on the curve.
     const bool passesEnds = spline->type == VN_SPLINETYPE_LINEAR || spline->type == VN_SPLINETYPE_BEZIER;
     const int first = passesEnds ? 0 : 1, last = spline->nbKey - 1 - first;
     const float a = spline->keys[first].position.x, b = spline->keys[last].position.x;
@@ -85,7 +85,7 @@ static const char *sampleSpline(VN_Spline *spline, Table *table)
         std::reverse(table->begin(), table->end());
     for (int i = 0; i < SAMPLES; ++i) {
         if (i > 0 && !((*table)[i].x > (*table)[i - 1].x))
-            return invalid; // it turns back
+            return invalid; // the curve turns back
         (*table)[i].y = ((*table)[i].y - low) / (high - low);
     }
     return nullptr;
@@ -147,7 +147,7 @@ namespace
 {
 using enum dialogs::joint_deformation_curve::Item;
 
-// A part of a graph, in pixels
+// The area of a graph, in pixels
 struct GraphArea {
     int left, bottom, width, height;
 
@@ -156,7 +156,7 @@ struct GraphArea {
 };
 } // namespace
 
-static const float *drawnTable; // of the curve in the dialog; null: it has none
+static const float *drawnTable; // samples of the picked curve in the dialog; null: none
 
 static void drawLabel(int x, int y, const char *text)
 {
@@ -164,7 +164,7 @@ static void drawLabel(int x, int y, const char *text)
     gl::charstr(text);
 }
 
-// The range on the bone, and over it the picked curve as high as it will be
+// Draws the range on the bone and above it the picked curve, at the height that it will have.
 static int drawGraph(__VN_Dialog *dialog)
 {
     const VN_Scroll &item = dialog->items[GRAPH - 1];
@@ -196,7 +196,7 @@ static int drawGraph(__VN_Dialog *dialog)
     return 1;
 }
 
-// A number that passes the other one takes it along.
+// If the start is moved behind the end, the end follows.
 static int startChanged(__VN_Dialog *dialog)
 {
     if (VN_getTexedFloat(dialog, START) > VN_getTexedFloat(dialog, END))
@@ -242,7 +242,7 @@ static envdefcrv typedCurve(__VN_Dialog *dialog, int profile)
     return curve;
 }
 
-// False: cancelled
+// Returns false if cancelled.
 static bool askCurve(envdefcrv *curve)
 {
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
@@ -262,7 +262,7 @@ static bool askCurve(envdefcrv *curve)
     drawnTable = curve->points;
     vn_Choice profile = {PROFILE, 3, std::clamp(int(curve->mode), 0, 2)};
     profile.show(dialog);
-    for (int i = 0; i < profile.count; ++i) // a picked curve takes their place
+    for (int i = 0; i < profile.count; ++i) // a picked curve replaces the built-in profiles
         VN_setStateGhost(dialog, PROFILE + i, drawnTable != nullptr);
     ghostUnused(dialog, profile.chosen);
 

@@ -1,4 +1,4 @@
-// The user gives points of skins to other joints.
+// Commands that assign points of skins to other joints.
 
 #include <algorithm>
 #include <vector>
@@ -34,14 +34,13 @@ std::vector<int> vn_taggedPoints(const __VN_Model *model)
     return points;
 }
 
-// ---- Whose points
+// ---- The skins to edit
 
 namespace
 {
-// The skins that the selection means: a model selected alone is one itself; a skeleton or skin selected with its branch
-// stands for all selected skins of the skeleton
+// The selected skins. If a skeleton or skin is selected with its branch, these are all selected skins of the skeleton.
 struct Skins {
-    __VN_Model *root = nullptr; // of the skeleton; null: there is none, and the user knows
+    __VN_Model *root = nullptr; // of the skeleton; null: nothing valid is selected, and the user was told
     std::vector<__VN_Model *> models;
 };
 } // namespace
@@ -79,7 +78,7 @@ static void saveWeights(const Skins &skins)
         vn_envelopeSaveHistoryWeights(VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL));
 }
 
-// ---- By their distances
+// ---- By distance
 
 void vn_envelopReassignAuto()
 {
@@ -102,7 +101,8 @@ void vn_envelopReassignAuto()
 
 // ---- By hand
 
-// Null: it moves other skins, or none
+// Returns why the tagged points can't be assigned to the joint; null: they can. The joint must be bound to all the
+// skins.
 static const char *whyNotJoint(__VN_Model *joint, const Skins &skins)
 {
     if (VN_envelopLevel(joint) < 0)
@@ -114,7 +114,7 @@ static const char *whyNotJoint(__VN_Model *joint, const Skins &skins)
     return nullptr;
 }
 
-// False: no point of it is tagged
+// Assigns the tagged points to the joint; null: to no joint. Returns false if no points are tagged.
 static bool give(__VN_Model *skin, __VN_Model *root, __VN_Model *joint)
 {
     const float weight = joint ? 100 : 0;

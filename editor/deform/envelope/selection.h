@@ -5,9 +5,9 @@
 struct __VN_GrafNode;
 struct __VN_Model;
 
-// On what the commands of envelopes work
+// The points and joints on which the commands of envelopes work
 
-std::vector<int> vn_taggedPoints(const __VN_Model *model); // of its current shape, by number
+std::vector<int> vn_taggedPoints(const __VN_Model *model); // numbers of the tagged points of its current shape
 
-// A joint, or all of a chain, that have an envelope. Empty: there are none, and the user knows
+// Returns the joint, or all joints of a chain, if they belong to an envelope. Empty: none do, and the user was told
 std::vector<__VN_Model *> vn_jointsToEdit(const __VN_GrafNode *node);

@@ -1,4 +1,4 @@
-// What the user does to the skeletons of envelopes: colours, bounds, the zones of joints, and back to rest.
+// Commands on the skeletons of envelopes: colours, bounds, the areas in which joints bend, and the rest position.
 
 #include <algorithm>
 #include <set>
@@ -42,7 +42,7 @@ static void paint(const __VN_GrafNode *like, __VN_GrafNode *node)
         node->colour = like->colour;
 }
 
-// With its bounds, and the points that mostly go with it
+// Colours a bone, its bounds, and the points that have more than half of their weight there.
 static void paintBone(__VN_GrafNode *node, int colour)
 {
     __VN_Model *bone = vn_grafnodeModel(node);
@@ -72,7 +72,7 @@ static void paintSkeleton(__VN_Model *model, int colour, bool inTurn, bool sibli
     }
 }
 
-// The colours of its models, and those of the points that they hold
+// Saves the colours of the skeleton and of its points for undo.
 static void saveColours(__VN_Model *bone)
 {
     vn_modelSaveHistorySkeleton(bone);
@@ -136,7 +136,7 @@ void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type)
     vn_refreshAll();
 }
 
-// ---- Where joints bend
+// ---- The area in which a joint bends
 
 std::vector<__VN_Model *> vn_jointsToEdit(const __VN_GrafNode *node)
 {
@@ -173,7 +173,7 @@ class AreaDialog
     __VN_Dialog *dialog;
     const std::vector<__VN_Model *> &joints;
     std::vector<float> former;
-    std::string taken; // what stood in the field then
+    std::string taken; // text of the field when it was last applied
     int atOnce;
     bool isPending = false;
 };
@@ -224,7 +224,7 @@ void AreaDialog::run()
             update();
     }
     if (item == OK && vn_typedText(dialog, LIMIT) != taken)
-        take(); // it was typed without Return
+        take(); // the user typed it without Return
     for (size_t i = 0; item == CANCEL && i < joints.size(); ++i)
         joints[i]->envInfo->areaLimit = former[i];
 }
@@ -236,7 +236,7 @@ void vn_dialogEnvJntArea()
     if (joints.empty())
         return;
     if (!VN_glbAnim.envFirstJoint && vn_modelIsChainRoot(joints.front()->father))
-        joints.erase(joints.begin()); // there is no bone before it that could bend with it
+        joints.erase(joints.begin()); // the first joint has no bone before it that could bend
     if (joints.empty())
         return displayStatusWarning("The first joint of a chain can't change this.");
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
@@ -250,7 +250,7 @@ void vn_dialogEnvJntArea()
     vn_refreshAll();
 }
 
-// ---- Back to rest
+// ---- Rest position
 
 static std::vector<__VN_Model *> rootsToReset(__VN_Model *model)
 {
@@ -285,7 +285,7 @@ void vn_envelopReset()
                                      VN_TRSFTARGET_MODEL);
         VN_envelopSkelPosReset(root, 0);
         vn_modelUpdateBranch(root->father, root);
-        VN_invKinGoalInvalidate(root); // or held chains would go back
+        VN_invKinGoalInvalidate(root); // otherwise chains that are held at a goal would go back to it
     }
     VN_envelopHierUpdate(roots.front());
     vn_refreshAll();

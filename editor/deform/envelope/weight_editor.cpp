@@ -1,4 +1,4 @@
-// The dialog in which the user sets by numbers how much of a point goes with each joint.
+// The dialog that sets the weights of points at each joint by numbers.
 
 #include <math.h>
 #include <stdio.h>
@@ -36,14 +36,14 @@ namespace
 struct Skin {
     __VN_GrafNode *node;
     __VN_Model *model;
-    __VN_Model *root;        // of its skeleton
-    std::vector<int> points; // tagged ones; of a rigid skin none: it goes as a whole
+    __VN_Model *root;        // of the skeleton
+    std::vector<int> points; // tagged points; empty for rigid skins, which have a single weight
     std::unique_ptr<vn_WeightsCopy> former;
 
     bool isRigid() const { return model->envRole == VN_ENV_RIGID; }
 };
 
-// What is selected in the scene comes back at the end.
+// Clears the selection of the scene while the dialog is open, and restores it in the end.
 class SelectionAside
 {
   public:
@@ -90,14 +90,14 @@ class WeightEditor
     __VN_Dialog *dialog;
     std::vector<Skin> &skins;
     vn_TextRows skinRows, pointRows, jointRows;
-    std::vector<size_t> chosen; // skins; the first one is shown
+    std::vector<size_t> chosen; // indexes of the chosen skins; the first one is shown
     std::vector<__VN_Model *> joints;
     int point = -1;
     __VN_Model *joint = nullptr;
     vn_Choice reach = {MARKED_POINTS, 2};
     int atOnce = 0, byDistance = 0;
     bool isPending = false, isChanged = false;
-    bool isTyped = false; // a weight, that wasn't applied yet
+    bool isTyped = false; // a weight was typed but not yet applied
 };
 } // namespace
 
@@ -121,12 +121,12 @@ WeightEditor::WeightEditor(__VN_Dialog *whose, std::vector<Skin> &edited)
     chooseSkins();
 }
 
-// ---- What is shown
+// ---- Display
 
 void WeightEditor::ghostUnused()
 {
     const bool isRigid = !chosen.empty() && skins[chosen[0]].isRigid();
-    if (chosen.size() > 1) // the marked rows are those of one skin
+    if (chosen.size() > 1) // marked points always belong to a single skin
         reach.chosen = 1;
     reach.show(dialog);
     VN_setStateGhost(dialog, MARKED_POINTS, isRigid || chosen.size() > 1);
@@ -154,7 +154,7 @@ void WeightEditor::chooseSkins()
     choosePoint(0);
 }
 
-// The first of the marked ones is the one whose weights are shown.
+// Shows the weights of the point in this row. Marks the row if no other one is marked.
 void WeightEditor::choosePoint(int row)
 {
     point = -1;
@@ -214,7 +214,7 @@ void WeightEditor::chooseJoint(int row)
     isTyped = false;
 }
 
-// ---- What is changed
+// ---- Edits
 
 std::vector<int> WeightEditor::markedPoints() const
 {
@@ -252,7 +252,7 @@ void WeightEditor::apply()
     if (edit == VN_WEIGHT_SET && weight < 0)
         vn_showNumber(dialog, WEIGHT, weight = 0);
     for (const size_t i : chosen)
-        if (vn_skinOfBone(joint, skins[i].model)) // another skin may have a skeleton of its own
+        if (vn_skinOfBone(joint, skins[i].model)) // other skins may belong to another skeleton
             applyTo(skins[i], reach.chosen == 1 ? skins[i].points : markedPoints(), weight, edit);
     isPending = isChanged = true;
     isTyped = false;
@@ -273,7 +273,7 @@ void WeightEditor::handle(int item)
 {
     reach.take(dialog, item);
     if (item == SKINS) {
-        update(); // of those that were chosen
+        update(); // the skins that were chosen before
         chooseSkins();
     } else if (item == POINTS) {
         const std::vector<int> marked = pointRows.marked();
@@ -367,7 +367,7 @@ void vn_dialogEnvWeight()
             const vn_HistoryStep step;
             for (const Skin &skin : skins)
                 vn_envelopeSaveHistoryWeights(skin.node);
-            putBack(skins); // what the user made
+            putBack(skins); // the weights that the user has set
         }
         for (const Skin &skin : skins)
             VN_envelopCompUpdate(skin.model);

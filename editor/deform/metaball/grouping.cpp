@@ -1,4 +1,4 @@
-// The user arranges the balls of a system in groups, and says which of them don't blend.
+// The dialog that arranges the balls of a system in groups, and sets which groups don't blend.
 
 #include <algorithm>
 #include <stdlib.h>
@@ -136,7 +136,7 @@ void VN_metaSystemGrouping()
 
     const bool accepted = GroupingDialog(dialog, grouping).run();
     VN_dialogClose(dialog);
-    if (accepted && !grouping.isSame(vn_MetaGrouping(system))) // else its lists keep their order
+    if (accepted && !grouping.isSame(vn_MetaGrouping(system))) // an unchanged system keeps the order of its lists
         grouping.storeIn(system);
     vn_refreshAll();
 }

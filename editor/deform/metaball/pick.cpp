@@ -10,7 +10,7 @@
 #include "editor/deform/metaball.h"
 #include "editor/view/pick.h"
 
-// ---- Picking: who clicks on the surface means the ball that made it.
+// ---- Picking: a click on the surface selects the ball that made it
 
 __VN_GrafNode *VN_metaSelectSphere(__VN_Grafport *view, __VN_GrafNode *node)
 {

@@ -1,4 +1,4 @@
-// The user picks a system whose shape the active one takes, and may say which ball becomes which.
+// The user picks a system whose shape the active one takes, and can choose which ball becomes which.
 
 #include <algorithm>
 #include <array>
@@ -29,7 +29,7 @@ class ShapeDialog
 
     __VN_Dialog *dialog;
     vn_ShapeMatch &match;
-    int current = -1; // ball
+    int current = -1; // index of the chosen ball
     vn_TextRows balls, targets;
     vn_ShownBalls views;
 };

@@ -11,7 +11,7 @@ struct __VN_Model;
 struct VN_Event;
 struct VN_GrafList;
 
-// While one lives, the views show by the selection what a dialog is about; in the end nothing is selected.
+// Lets a dialog use the selection to show in the views what it edits. At the end, nothing is selected.
 class vn_ShownBalls
 {
   public:
@@ -28,7 +28,7 @@ class vn_ShownBalls
         list->multiSelect = multiSelect;
     }
 
-    // These models, and nothing else
+    // Selects these models and deselects all others.
     template <class Models>
     void show(const Models &models)
     {
@@ -44,7 +44,7 @@ class vn_ShownBalls
     int32_t multiSelect;
 };
 
-// The dialog makes room while the user picks a model in a view; null: none
+// Closes the dialog while the user picks a model in a view, and opens it again. Returns null if none was picked.
 inline __VN_Model *vn_pickBesideDialog()
 {
     VN_dialogClosedTmp();
