@@ -11,7 +11,7 @@
 #include "editor/database/dialogs/pane.h"
 #include "editor/database/scenefile.h"
 
-// The browser leaves the path in the work names, which the next read or write uses again.
+// The browser leaves the path in VN_dBWorkFname and VN_dBWorkFnameExt, which the next read or write overwrites.
 static vn_ChosenFile chosenFile(const char *fullName)
 {
     VN_DbListNode *names = fullName ? VN_dbScnGetListNode(fullName, nullptr, 0) : nullptr;
@@ -58,7 +58,7 @@ std::optional<vn_ChosenFile> vn_chooseFile(int chapter, std::span<const char *co
     return file;
 }
 
-// A colleague may have saved it since the user let it be replaced.
+// Asks again if another user has saved the file since the user agreed to replace it.
 static bool mayStillReplace(const std::string &path, uint64_t answered)
 {
     const uint64_t state = vn_fileState(path);

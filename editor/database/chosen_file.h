@@ -9,31 +9,31 @@
 
 class LockWhenWriting;
 
-// Files that the user chooses in the database browser, to be read or written: elements of a database, or any others beside
-// them. Nothing: he has cancelled.
+// Files to read or write, which the user chooses in the database browser: elements of a database, or any other files.
+// The functions return nothing if the user cancels.
 
 struct vn_ChosenFile {
-    std::string name;     // of the element, without its prefix and version
-    std::string fullName; // with both; of a file beside the databases its name without folder and suffix
+    std::string name;     // of the element, without prefix and version; "" if unknown
+    std::string fullName; // with prefix and version; for other files, the name without folder and suffix
     std::string path;     // without suffix
-    std::string file;     // the whole path
+    std::string file;     // path with suffix
 
-    std::shared_ptr<LockWhenWriting> lock = {}; // to be written: it is the user's while this lives
+    std::shared_ptr<LockWhenWriting> lock = {}; // for files to write: reserves the file for the user while it exists
 };
 
-// One element. chapter: its index; level: where the browser begins; suffix "all": any file
+// Asks for one element to read. chapter: its index; level: where the browser starts; suffix "all": any file
 std::optional<vn_ChosenFile> vn_chooseElementFile(int chapter, const char *suffix,
                                                   VN_DbLevel level = VN_DBLEVEL_ELEMENTS);
 
-// Where an element of this name is to be written: the user may give it another one, and fullName stays empty. stopsAll: it is
-// one of many, and tells after a cancel whether the others are cancelled, too
+// Asks where to write an element with this name. The user can change the name; fullName stays empty. stopsAll: for one
+// element of several. Tells after a cancel whether the user cancels the others, too
 std::optional<vn_ChosenFile> vn_placeElementFile(int chapter, const char *suffix, const std::string &name,
                                                  bool *stopsAll = nullptr);
 
-// A file with one of these suffixes. chapter -1: in no database
+// Asks for a file with one of these suffixes. chapter -1: outside the databases
 std::optional<vn_ChosenFile> vn_chooseFile(int chapter, std::span<const char *const> suffixes, VN_DbLevel level,
                                            VN_DbMode mode = VN_DBMODE_LOAD_ELEMENT);
 
-// staysThere: what is saved next goes into the same database
+// Asks where to write a file. staysThere: what is saved next goes into the same database
 std::optional<vn_ChosenFile> vn_placeFile(int chapter, std::span<const char *const> suffixes, VN_DbLevel level,
                                           bool staysThere = false);

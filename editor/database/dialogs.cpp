@@ -42,7 +42,8 @@ void vn_showNamesAsSaved(__VN_Dialog *dialog, int prefixItem, int nameItem)
     for (const int item : {prefixItem, nameItem}) {
         const std::string typed = vn_typedText(dialog, item);
         std::string saved = typed;
-        // What may not end a prefix may stand in its middle, so something comes behind it.
+        // A prefix can't end with some characters that are valid in its middle. As the user may type on, check it with
+        // one more.
         char *valid = VN_dbnameCheckValidity(strdup((typed + "_").c_str()), item == prefixItem);
         std::copy_n(valid, std::min(strlen(valid), typed.size()), saved.begin());
         free(valid);
@@ -97,7 +98,7 @@ void VN_scrollingMsgBoxId(VN_Textlist *list, int number, const char *label, cons
     while (VN_dialogGetEvent(dialog) != EXIT) {
     }
     VN_dialogClose(dialog);
-    VN_setTexview(dialog, LINES, 0, nullptr); // the list stays the caller's
+    VN_setTexview(dialog, LINES, 0, nullptr); // the list still belongs to the caller
 }
 
 void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title)
@@ -107,7 +108,7 @@ void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title)
 
 void vn_dialogShowMessages()
 {
-    using enum dialogs::scrolling_message_box::Item; // that of a file has the same
+    using enum dialogs::scrolling_message_box::Item; // file_contents has the same items
     __VN_Dialog *dialog = VN_dialogOpen(dialogs::file_contents::DIALOG);
     if (!dialog)
         return;

@@ -38,7 +38,7 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
-// Import and export of models, as the user asks for them.
+// Commands that import and export models of other programs
 
 static std::vector<std::string> takePaths(VN_Textlist *list)
 {
@@ -52,7 +52,7 @@ static std::vector<std::string> takePaths(VN_Textlist *list)
 
 // --- import
 
-// Where it comes to lie, it is selected, and nothing else.
+// Adds the model to the scene as the only selected one.
 static void addToScene(__VN_Model *root)
 {
     vn_unselectAll();
@@ -115,7 +115,7 @@ void vn_dialogModelReadMovie()
 
 // --- export
 
-// The selected models, in the order of the scene. What is selected beside them is told, once for each kind
+// Returns the selected models in the order of the scene. Tells the user once for each kind of other selected nodes.
 static std::vector<__VN_GrafNode *> selectedModels()
 {
     std::vector<__VN_GrafNode *> models;
@@ -163,7 +163,7 @@ static void endHighlights()
     VN_resetBackbuffer();
 }
 
-// false: given up
+// Returns false if the user cancels.
 static bool askForOptions(WavefrontOptions *options)
 {
     using enum dialogs::export_wavefront::Item;
@@ -183,8 +183,8 @@ static bool askForOptions(WavefrontOptions *options)
     return isAccepted;
 }
 
-// Materials go beside the model. Who replaces a model has been asked, and means both; beside a new one they may be
-// those of other models.
+// Materials are written beside the model. A user who replaces a model has agreed to replace its materials, too. Beside
+// a new model, existing materials may belong to other models.
 static bool mayWriteMaterials(const std::string &path)
 {
     const std::string model = vn_withModelSuffix(path, VN_MODEL_FILE_WAVEFRONT);
@@ -198,7 +198,7 @@ void vn_dialogModelWriteWavefront()
     if (!askForOptions(&options))
         return;
     std::unique_ptr<WavefrontWriter> writer;
-    const __VN_Model *root = nullptr; // of what the writer gets
+    const __VN_Model *root = nullptr; // root of the hierarchy that the writer writes
     int written = 0;
     bool whole = true;
     const auto close = [&] {
@@ -218,7 +218,7 @@ void vn_dialogModelWriteWavefront()
             root = VN_modelRoot(model);
             writer = std::make_unique<WavefrontWriter>(root->name, root);
             if (!writer->open(paths[0])) {
-                writer.reset(); // the next model may find another place
+                writer.reset(); // the next model may be written to another place
                 whole = false;
                 continue;
             }
@@ -228,7 +228,7 @@ void vn_dialogModelWriteWavefront()
     }
     close();
 
-    if (whole) // else the reason stands there
+    if (whole) // otherwise the status line shows the reason
         VN_displayStatus(written ? "Done." : "No object converted.");
     endHighlights();
 }
@@ -264,7 +264,7 @@ void vn_dialogModelWriteVertigo()
         }
     }
 
-    if (whole) // else the reason stands there
+    if (whole) // otherwise the status line shows the reason
         VN_displayStatus(written ? "Done." : "No object converted.");
     endHighlights();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Models of other programs. The commands ask for files and options, and add what they read to the current scene, or write what is
-// selected there: a Wavefront file for each hierarchy, a Vertigo file for each model.
+// Commands that import and export models of other programs. They ask for files and options, and add what they read to
+// the current scene, or write the selected models: a Wavefront file for each hierarchy, a Vertigo file for each model.
 
 void vn_dialogModelReadWavefront();
 void vn_dialogModelReadVertigo();

@@ -1,5 +1,5 @@
-// The icons of the database lists. They stand in rows as wide as the list, with their names above them; or one a row, with
-// the text beside it.
+// Draws database lists with icons. These are in rows as wide as the list, with their names above, or one in each row,
+// with the text beside it.
 
 #include "editor/database/icons.h"
 #include "core/database/dbdir/manager.h"
@@ -36,7 +36,7 @@ static VN_DbIcon *newIcon(VN_PictureRGBA *picture)
 {
     auto *icon = static_cast<VN_DbIcon *>(VN_calloc(1, sizeof(VN_DbIcon)));
     if (icon)
-        icon->width = icon->height = 48; // an empty frame, where there is no picture
+        icon->width = icon->height = 48; // size of the empty frame that is drawn if there is no picture
     if (icon && picture) {
         icon->width = picture->width;
         icon->height = picture->height;
@@ -76,7 +76,7 @@ static const char *pictureOfChapter(int chapter)
     return "noIcon";
 }
 
-// Kept for the life of the process
+// Returns the icon of folders, which is kept until the program ends.
 static const VN_DbIcon *folderIcon()
 {
     static const VN_DbIcon *icon = newIcon(VN_dbChapterIconGet("dirIcon"));
@@ -96,7 +96,8 @@ void VN_dbListPrepareChapterIcons(VN_ElemDict *dict)
             dict->chapters[chapter].icon = newIcon(VN_dbChapterIconGet(pictureOfChapter(chapter)));
 }
 
-// A picture's own, or "car-wheel.icn" beside "car-wheel.3-0.hrc"
+// Reads the icon of an element: of pictures their own, of others for example "car-wheel.icn" beside
+// "car-wheel.3-0.hrc".
 static VN_DbIcon *readIcon(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, __VN_Elem *elem)
 {
     char path[sizeof VN_dBWorkFname], file[sizeof VN_dBWorkFname];
@@ -117,7 +118,7 @@ namespace
 {
 struct Cell {
     const VN_DbIcon *icon;
-    std::vector<string> lines; // the last one is next to the icon
+    std::vector<string> lines; // the last line is next to the icon
     bool isLocked;
     int x = 0, y = 0, width = 0; // of the icon: from the left, and of its lower edge from the top of the grid
 };
@@ -127,15 +128,15 @@ struct VN_DbIconLayout {
     VN_Textlist *entries;
     std::vector<Cell> cells;
     bool isList;
-    int height = 0; // 0: not arranged yet, which needs the font of the dialog
-    int offset = 0; // of what is seen from the top
+    int height = 0; // 0: not arranged yet, as this needs the font of the dialog
+    int offset = 0; // scroll position, from the top
 
     void arrange(int width);
-    int heightOf(const Cell &cell) const // in a list there is text beside the icon
+    int heightOf(const Cell &cell) const // in a list, the text is beside the icon
     {
         return isList ? std::max(int(cell.icon->height), LINE) : int(cell.icon->height);
     }
-    bool isHit(const Cell &cell, int right, int down) const; // from the upper left corner
+    bool isHit(const Cell &cell, int right, int down) const; // position from the upper left corner
     int hidden(const VN_Scroll &item) const { return std::max(0, height - (item.y2 - item.y1)); }
 };
 
@@ -232,7 +233,7 @@ void VN_dbListPrepareIcons(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, V
 
 namespace
 {
-// What is beyond the list isn't drawn. Clipping and pictures count from the window's corner.
+// Clips to the list. Clipping and pictures use coordinates of the window.
 class ListWindow
 {
   public:
@@ -291,7 +292,7 @@ static void drawCell(const ListWindow &window, const VN_Scroll &item, const VN_D
         drawText(*line, x + (cell.icon->width - gl::strwidth(line->c_str())) / 2, base, isSelected);
 }
 
-// The thumb, from the top of the bar: as long in it as what is seen is in the grid
+// The thumb of the scroll bar, in pixels from the top of the bar. Its length shows which part of the grid is visible.
 struct Thumb {
     int start, length, room;
 };
@@ -379,7 +380,7 @@ void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index)
     }
 }
 
-// Pictures of a few pixels can only be hit where their text is.
+// In lists, small icons can be hit in the whole height of their row.
 bool VN_DbIconLayout::isHit(const Cell &cell, int right, int down) const
 {
     const int room = heightOf(cell), low = cell.y + (room - cell.icon->height) / 2;

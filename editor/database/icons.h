@@ -7,26 +7,26 @@ struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_Textlist;
 
-// Lists of dialogs whose entries are shown as icons: the chapters and elements of databases, the clips of the paint tool.
+// Lists in dialogs with icons: the chapters and elements of databases, and the clips of the paint tool
 
-void VN_dbListPrepareChapterIcons(VN_ElemDict *dict); // loads missing ones
+void VN_dbListPrepareChapterIcons(VN_ElemDict *dict); // loads the icons that are missing
 
-// Draws them. mode: VN_DbMode; 16: the entries' own icons, with db and chapter null and id -1
+// Loads and draws the icons. mode: VN_DbMode; 16: the entries have icons, db and chapter are null, and chapterId is -1
 void VN_dbListPrepareIcons(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, VN_Textlist *list,
                            __VN_Dialog *dialog, int item, int mode);
 void VN_dbListIconsDraw(__VN_Dialog *dialog, int item, int clear);
-int vn_dbListIconsRefresh(__VN_Dialog *dialog);            // a __VN_Dialog::changeHook
-void vn_dbListTurnOffIcons(__VN_Dialog *dialog, int item); // before the list changes, and at the end
+int vn_dbListIconsRefresh(__VN_Dialog *dialog);            // called by __VN_Dialog::changeHook
+void vn_dbListTurnOffIcons(__VN_Dialog *dialog, int item); // call this before the list changes, and at the end
 
-// A press; 1 an icon is selected. dict and chapter may be null
+// Handles a press of a mouse button. Returns 1 if an icon is selected. dict and chapter can be null
 int VN_dbListHandleIconEvent(__VN_Dialog *dialog, VN_ElemDict *dict, VN_ElemList *chapter, VN_Textlist *list,
                              int item);
 void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index); // the slider beside item index + 1
 
-// Entries count from 0
-int VN_dbListIconGetSel(__VN_Dialog *dialog, int item);                       // the first selected one, -1 none
-int VN_dbListIconSetSel(__VN_Dialog *dialog, int item, int entry, int value); // alone; 0, -1 refused
-void vn_dbListShowSelectedIcon(__VN_Dialog *dialog, int item);                // scrolls to it
+// Entries are counted from 0.
+int VN_dbListIconGetSel(__VN_Dialog *dialog, int item);                       // first selected entry; -1: none
+int VN_dbListIconSetSel(__VN_Dialog *dialog, int item, int entry, int value); // 1: selects only this entry. Returns 0, or -1
+void vn_dbListShowSelectedIcon(__VN_Dialog *dialog, int item);                // scrolls to the selected icon
 
-// What a layout (VN_Scroll::attachment) shows, borrowed. null: count untouched
+// Returns the entries that a layout (VN_Scroll::attachment) shows, without a copy. Null: no layout, *count is unchanged
 __VN_Textnode *VN_dbGetIconList(void *layout, int *count);

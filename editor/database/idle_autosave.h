@@ -1,4 +1,5 @@
 #pragma once
 
-// Before the user is waited for, by modules and dialogs: saves when it is time, and ends the wait when the next save is due
+// Modules and dialogs call this before they wait for the user. Saves if it is time, and ends the wait when the next
+// save is due
 void vn_autosaveWhileIdle();

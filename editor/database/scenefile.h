@@ -10,44 +10,45 @@ struct __VN_GrafNode;
 struct VN_DbInfo;
 struct VN_ElemDict;
 
-// Commands that load scenes and elements from databases or save them there, and the questions that they ask.
+// Commands that load scenes and elements from databases and save them there, with their dialogs
 
 // ---- Loading
 
-// The user's choice joins the scene. chapter -1: he chooses that, too. mode: VN_DbMode
+// Adds what the user chooses to the scene. chapter -1: the user also chooses the chapter. mode: VN_DbMode
 void VN_dialogGetFromDatabase(int chapter, int mode);
-int VN_modelRead(); // each model of the files that the user picks anywhere; always 1
+int VN_modelRead(); // reads all model files that the user picks, from any folder; returns 1
 
 // ---- Saving
 
 void VN_dialogSaveInDatabase(int wholeScene, int chapter); // (1, -1) scene, (0, chapter) selected elements
 void VN_dialogSaveOptions();
 
-// Before a save: 1 under the names that now stand in the element, 0 cancelled. The user may choose another database, which
-// is in VN_pDbiout afterwards
+// Dialogs before a save. Return 1 if the user saves, with the names stored in the element; 0: cancelled. The user can
+// choose another database, which is in VN_pDbiout afterwards.
 int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly);
-int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also when nothing is selected
+int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // returns 0 also if nothing is selected
 int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem,
-                                 int several); // 2: stop them all
+                                 int several); // 1: one of several; returns 2 to cancel them all
 
-// ---- What the scene consists of
+// ---- Information on the scene
 
 void VN_dialogInfoElemInDatabase();
-void VN_dialogDescrInfo(__VN_GrafNode *node); // of an object; null = the scene
+void VN_dialogDescrInfo(__VN_GrafNode *node); // of an object; null: of the scene
 
-// The user picks an element. chapter -1: any, models first; both -1: nothing picked
+// The user picks an element. chapter -1: from any chapter, starting with models. *pickedChapter, *pickedIndex: -1 if
+// cancelled
 void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedIndex);
-extern int32_t vn_selected_chapid, vn_selected_elemid; // = -1; where the browser leaves them
+extern int32_t vn_selected_chapid, vn_selected_elemid; // = -1; the browser stores the picked element here
 
-// ---- Files that other modules read or write. 1 chosen: the path stands in the work names. Texts that come back are new, null
-// ---- when nothing was chosen
+// ---- Files that other modules read or write. Return 1 if a file was chosen: its path is in VN_dBWorkFname. Texts are
+// ---- returned as copies, null if nothing was chosen
 
-int VN_dbGetElement(int chapter, char **name, const char *suffix, int level); // leaves the former name to the caller
+int VN_dbGetElement(int chapter, char **name, const char *suffix, int level); // *name: replaced if a file was chosen
 int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int canBeViewed,
                   int level, int mode, char **name, char **directory, char **suffix);
 
-// The name is replaced. 1 save, 0 cancel, 2 stop all. lock: keeps others from taking the same version until the caller has written
-// his file
+// Asks where to save, and replaces *name. Returns 1: save, 0: cancelled, 2: cancel all. lock: prevents that others take
+// the same version until the caller has written the file
 int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several,
                      std::shared_ptr<LockWhenWriting> *lock = nullptr);
 int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int *level, int keepDb, int mode,

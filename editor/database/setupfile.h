@@ -2,22 +2,23 @@
 
 #include <stdio.h>
 
-// Files with the user's settings: the setup of screen and program, and the keys that he has taught.
+// Files with the user's settings: the setup of screen and program, and the keys that the user has defined
 
-// ---- The setup. 1 done; 0 also when the user gave up
+// ---- The setup. Return 1 if done, 0 also if the user cancels
 
-void vn_loadSetup(); // and shows what it changes
+void vn_loadSetup(); // loads a setup and shows the changes
 int VN_setupFileLoad();
 int VN_setupFileSave();
-int VN_setupLoadFromServer(const char *directory, const char *name); // the one that VN_findFile finds
+int VN_setupLoadFromServer(const char *directory, const char *name); // uses VN_findFile()
 
 // ---- Keys
 
 extern const char *const VN_userPrefKeysRsrc;                            // "VNKeys.sks"
-int VN_supraKeysLoadFromServer(const char *directory, const char *name); // 0: default keys set
-int VN_userPrefFileLoadPath(const char *path);                           // 1 when no system error
-int VN_userPrefFileSavePath(const char *path, int directKeys);           // directKeys: count of quick keys
-void VN_loadUserPref(FILE *file, float version);                         // what follows the file's header
+int VN_supraKeysLoadFromServer(const char *directory, const char *name); // 0: not found, the default keys are set
+int VN_userPrefFileLoadPath(const char *path);                           // 1: no system error
+int VN_userPrefFileSavePath(const char *path, int directKeys);           // directKeys: number of quick keys
+void VN_loadUserPref(FILE *file, float version);                         // reads what follows the header of the file
 
-// New path of an existing file: below the current directory, else below this one. Null: there is none, which is told
+// Returns the new path of an existing file, below the current directory or else below this one. Null: not found, and
+// the user was told
 char *VN_findFile(const char *directory, const char *name);

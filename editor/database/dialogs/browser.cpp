@@ -1,4 +1,4 @@
-// The browser of databases: the user loads from them, or says where a file is to be saved.
+// The database browser, in which the user chooses what to load, or where a file is saved.
 
 #include <stdlib.h>
 #include <string.h>
@@ -31,7 +31,7 @@
 
 using std::string;
 
-using enum dialogs::database_browser::Item; // the other two begin like it
+using enum dialogs::database_browser::Item; // the two other dialogs begin with the same items
 
 namespace
 {
@@ -64,7 +64,7 @@ class Browser
     bool isLoadable(const __VN_Elem *file) const;
 
     bool takesSeveral = false;
-    string shownName; // of the selected row; what the user typed instead counts
+    string shownName; // name of the selected row; if the user has typed another one, that one counts
     bool isOpen = true, isAccepted = false;
 };
 } // namespace
@@ -75,7 +75,7 @@ bool Browser::loads() const
            mode == VN_DBMODE_LOAD_FILE;
 }
 
-// ---- What is seen
+// ---- Display
 
 static void setTitles(__VN_Dialog *dialog, VN_DbMode mode)
 {
@@ -141,9 +141,9 @@ void Browser::showSelection()
     VN_setTexed(dialog, NAME, shownName.c_str());
 }
 
-// ---- What is chosen
+// ---- Choice
 
-// A scene needs the database in which its elements are.
+// Scenes can't be loaded as single files, since they need the database with their elements.
 bool Browser::isLoadable(const __VN_Elem *file) const
 {
     if (!pane.showsFiles() || mode == VN_DBMODE_LOAD_PICTURE)
@@ -213,7 +213,7 @@ void Browser::openRow(const VN_Event *event)
 void Browser::accept()
 {
     const int row = pane.firstSelected();
-    if (!pane.list()) { // a database to save in
+    if (!pane.list()) { // choosing a database to save in
         if (row >= 0 && pane.level == VN_DBLEVEL_DATABASES)
             VN_dbSetDatabase(&VN_dbdir, &pane.db, row);
         else if (row < VN_DBROW_PARENT && row != VN_DbPane::none)
@@ -271,7 +271,7 @@ void Browser::press(const VN_Event *event)
         if (event->code >= FIRST_COMMAND && hasCommands()) {
             pane.tell("");
             vn_dbRunCommand(pane, event->code);
-            showSelection(); // perhaps under another name
+            showSelection(); // it may have a new name
             VN_setItemTitle(dialog, PLACE, pane.title().c_str());
         }
     }
@@ -284,7 +284,7 @@ bool Browser::ask(int level, int chapter, bool several)
         pane.chapter = chapter;
     setTitles(dialog, mode);
     if (!hasCommands())
-        VN_scrollSetVisible(dialog, FIRST_COMMAND, 0); // "View": no caller wants it
+        VN_scrollSetVisible(dialog, FIRST_COMMAND, 0); // the "View" button, which no caller needs
     VN_setTexed(dialog, NAME, "");
     pane.tell("");
     pane.goTo(level);
@@ -300,7 +300,7 @@ bool Browser::ask(int level, int chapter, bool several)
     return isAccepted;
 }
 
-// The names of the first file
+// Returns the path, directory and suffix of the first chosen file.
 void Browser::giveBack(char **directory, char **suffix)
 {
     const VN_ElemList *files = pane.list();
@@ -356,7 +356,7 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
 
     const int wanted = chapter ? *chapter : VN_cid.id[VN_CHAP_SCENES];
     if (!dict->isSceneDictionary)
-        VN_elemdictSetSelection(dict, 0); // of a choice before
+        VN_elemdictSetSelection(dict, 0); // clears the former selection
     int accepted = 0;
     {
         Browser browser(dialog, mode, db, dict);
@@ -366,14 +366,14 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
         browser.pane.hasParent = mode != VN_DBMODE_PLACE && (mode != VN_DBMODE_INSERT || wanted < 0);
         try {
             const int models =
-                VN_cid.id[VN_CHAP_MODELS]; // what is mostly wanted, where all chapters would do
+                VN_cid.id[VN_CHAP_MODELS]; // the most likely chapter if any will do
             accepted = browser.ask(level, mode == VN_DBMODE_INSERT && wanted < 0 ? models : wanted, multiple);
-        } catch (const gl::NoInput &) { // nobody is there any more
+        } catch (const gl::NoInput &) { // the display was closed
         }
 
         VN_dialogClose(dialog);
         keepPlace(browser, accepted);
-        if (accepted && mode != VN_DBMODE_INSERT) // elements of a scene need no file, nor a database
+        if (accepted && mode != VN_DBMODE_INSERT) // elements of the scene have no file to return
             browser.giveBack(directory, suffix);
         else if (browser.pane.isListing() && browser.pane.list())
             VN_elemlistDispose(browser.pane.list(), 0);

@@ -33,7 +33,7 @@ static bool isModel(const VN_DbPane &pane)
     return isOneOf(pane, {VN_CHAP_MODELS});
 }
 
-// Binary ones by a program outside the system, if it is there.
+// Binary files can only be read with an external converter, if it is installed.
 bool vn_dbContentsAreReadable(const VN_DbPane &pane)
 {
     return pane.showsFiles() || VN_dbIsChapterWithAsciiFile(pane.chapter, 0) ||
@@ -42,7 +42,7 @@ bool vn_dbContentsAreReadable(const VN_DbPane &pane)
                                     : "command -v bin2ascii >/dev/null") == 0);
 }
 
-// By scenes
+// Returns whether scenes use the listed elements.
 static bool isUsed(const VN_DbPane &pane)
 {
     return !pane.showsFiles() && !vn_dbIsPictureChapter(pane.chapter) && !isOneOf(pane, {VN_CHAP_SCENES});
@@ -97,7 +97,7 @@ static constexpr Command commands[] = {
     {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 17, "Share", vn_dbShare, isShared},
 };
 
-// Files of directories have the commands of elements.
+// Finds the command of a button. Files in directories have the same commands as elements.
 static const Command *find(const VN_DbPane &pane, int item)
 {
     const int level = std::min(pane.level, int(VN_DBLEVEL_ELEMENTS));

@@ -1,4 +1,4 @@
-// The list of databases: the user makes new ones, lets others join it or leave it, or deletes them.
+// Commands on the list of databases: make new ones, link and unlink existing ones, and delete databases.
 
 #include <stdlib.h>
 #include <string.h>
@@ -35,7 +35,7 @@
 namespace fs = std::filesystem;
 using std::string;
 
-// ---- Making and linking
+// ---- New and linked databases
 
 namespace
 {
@@ -55,7 +55,7 @@ class DatabaseSetup
     }
     DatabaseSetup(const DatabaseSetup &) = delete;
 
-    VN_DbInfo *ask(const VN_DbInfo *current); // the one added last, or null
+    VN_DbInfo *ask(const VN_DbInfo *current); // returns the last database that was added, or null
 
   private:
     void show(const fs::path &path);
@@ -132,7 +132,7 @@ VN_DbInfo *DatabaseSetup::make(string name, const string &folder)
         tellUnlisted(path);
     else
         vn_dbMRequest(code, 0, 0, (code == VN_DBM_DATABASE_CREATED ? list : path).c_str());
-    // One that isn't in the file is made all the same, and known to this session.
+    // If the list can't be written, the database still exists, and this session uses it.
     return code == VN_DBM_LIST_NOT_WRITTEN ? databases->dbs[databases->count - 1] : made;
 }
 
@@ -171,7 +171,8 @@ void DatabaseSetup::add()
     const string name = text(NAME), folder = VN_diskPath(text(PATH));
     if (name.empty() || folder.empty())
         return VN_dialogRequest("Invalid Name or Path!", "", "", "Ok");
-    // One that is there already is meant: whoever has none in his list is only asked for a new one.
+    // If the database exists already, link it: users without any database in their list are only offered to make a new
+    // one.
     const string path = VN_diskPath(fs::path(folder) / name);
     string root = path;
     const bool isThere = VN_dbCheckDatabaseExistence(root.data(), dict) && path == root.c_str();
@@ -234,7 +235,7 @@ void vn_dbLinkDatabase(VN_DbPane &pane)
     addDatabase(pane, 0);
 }
 
-// ---- Leaving the list
+// ---- Unlink and delete
 
 static std::vector<VN_DbInfo *> selectedDatabases(const VN_DbPane &pane)
 {
@@ -263,7 +264,7 @@ static bool mayDelete(const VN_DbPane &pane, VN_DbInfo *db)
     const string question = string("Delete the database ") + db->name + "?",
                  content = scenes.size() == 1 ? "It holds 1 scene."
                                               : "It holds " + std::to_string(scenes.size()) + " scenes.";
-    string about = db->path; // a scene that is saved meanwhile is asked about, too
+    string about = db->path; // asks again if a scene is saved in the meantime
     for (const auto &[scene, file] : scenes)
         about += " " + file + " " + std::to_string(vn_fileState(db->path + string("/SCENES/") + file));
     const int answer = vn_KeptAnswers::ask(about, [&] {
@@ -275,7 +276,7 @@ static bool mayDelete(const VN_DbPane &pane, VN_DbInfo *db)
     return false;
 }
 
-// It stops at the first one that must stay.
+// Stops at the first database that can't be removed.
 static void removeSelected(VN_DbPane &pane, bool withFiles)
 {
     for (VN_DbInfo *db : selectedDatabases(pane)) {
@@ -285,7 +286,7 @@ static void removeSelected(VN_DbPane &pane, bool withFiles)
         const int code = VN_dbDatabaseDelete(&VN_dbdir, db, withFiles, 0, 1, VN_cwd);
         lock.end();
         if (withFiles)
-            rmdir(db->path); // the lock lay there until now
+            rmdir(db->path); // the lock file was in this folder until now
         if (pane.db == db && VN_dbDirGetDatabaseIndex(&VN_dbdir, db) < 0)
             pane.db = VN_pDbiin;
         pane.tell(code);
@@ -318,7 +319,7 @@ void vn_dbSetDefaultDatabase(VN_DbPane &pane)
 
     VN_DbInfo **first = VN_dbdir.dbs, **place = std::find(first, first + VN_dbdir.count, db);
     std::rotate(first, place, place + 1);
-    db->ownList = 1; // an installed one, too, begins the user's list from now on
+    db->ownList = 1; // the user's own list now begins with this database, even if it is an installed one
     if (VN_dbMRequest2(VN_DBM_ASK_USE_NEW_DEFAULT, 0, 0, 0) == 0)
         VN_pDbiin = VN_pDbiout = VN_pDbLib = db;
     pane.tell(VN_dbDatabaseDirPutFirst(VN_cwd, db) == VN_DBM_LIST_SAVED ? VN_DBM_LIST_UPDATED

@@ -1,4 +1,4 @@
-// Several lights or models of the scene are chosen, for an effect.
+// The dialog in which the user chooses several lights or models of the scene for an effect.
 
 #include <algorithm>
 #include <string>
@@ -45,11 +45,11 @@ class ElementChoice
 
     __VN_Dialog *const dialog;
     VN_DbPane pane;
-    const std::vector<VN_GrafType> &lights; // by their nodes
+    const std::vector<VN_GrafType> &lights; // types of nodes whose lights are offered
 };
 } // namespace
 
-// A spot light consists of two elements, of which the one below is meant.
+// A spot light consists of two elements. Only the lower one is offered.
 bool ElementChoice::isOffered(const __VN_Elem *elem) const
 {
     const auto *shown = static_cast<light *>(elem->data);
@@ -89,7 +89,7 @@ bool ElementChoice::ask()
         }
 }
 
-// Their texts become names, "shop-car"
+// Returns the rows with the names of their elements as texts, for example "shop-car".
 VN_Textlist *ElementChoice::takeRows()
 {
     for (int i = 0; i < pane.rows->count; ++i) {
@@ -113,7 +113,7 @@ VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, i
     *cancelled = 1;
     try {
         *cancelled = !choice.ask();
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // the display was closed
     }
     VN_dialogClose(dialog);
     return choice.takeRows();

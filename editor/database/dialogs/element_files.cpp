@@ -1,5 +1,5 @@
-// What the database manager does with the files of elements: it shows them and what is known of them, locks, shares and
-// deletes them.
+// Commands of the database manager on the files of elements: view them and their information, lock, share and delete
+// them.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -52,11 +52,11 @@ static std::vector<__VN_Elem *> selectedElements(const VN_DbPane &pane)
     return selected;
 }
 
-// ---- Shown
+// ---- View
 
 namespace
 {
-// For as long as it lives: the scene that the user works on stays as it is.
+// A second scene for as long as the object exists. The user's scene doesn't change.
 class SceneBeside
 {
   public:
@@ -85,7 +85,7 @@ static bool load(const VN_DbPane &pane, const __VN_Elem *elem, const QLN_Scene &
     return QLN_elementLoad(&database, &scene, (name + ".hrc").c_str(), &model) == 0;
 }
 
-// A scene or a model, in the scene viewer
+// Shows a scene or model in the scene viewer.
 static void lookAround(const VN_DbPane &pane, const __VN_Elem *elem)
 {
     const SceneBeside beside;
@@ -106,7 +106,7 @@ void vn_dbViewFiles(VN_DbPane &pane)
     for (const __VN_Elem *elem : selectedElements(pane)) {
         if (vn_dbIsShownInViewer(pane)) {
             lookAround(pane, elem);
-            VN_playboxUpdate(); // shows the open scene's frames again
+            VN_playboxUpdate(); // shows the frames of the open scene again
             continue;
         }
         const string path = pane.pathOf(elem);
@@ -119,7 +119,7 @@ void vn_dbViewFiles(VN_DbPane &pane)
     }
 }
 
-// Binary ones are converted for it, by programs outside the system.
+// Reads the file as text. Binary files are converted by external programs.
 static bool readContents(const VN_DbPane &pane, const __VN_Elem *elem, VN_Textlist **lines)
 {
     char path[sizeof VN_dBWorkFname], converted[sizeof VN_dBWorkFname] = "";
@@ -198,7 +198,7 @@ void vn_dbShowFileInformation(VN_DbPane &pane)
     VN_dialogClose(dialog);
 }
 
-// ---- Who needs them
+// ---- Scenes that use the elements
 
 void vn_dbSelectUnused(VN_DbPane &pane)
 {
@@ -213,7 +213,7 @@ void vn_dbShowUsers(VN_DbPane &pane)
     pane.tell(VN_dbMWhoUses(pane.db, pane.dict, pane.list(), pane.rows, 1));
 }
 
-// ---- Changed
+// ---- Changes
 
 void vn_dbDeleteFiles(VN_DbPane &pane)
 {

@@ -1,4 +1,4 @@
-// Elements and files as rows of text.
+// Lists elements and files as rows of text.
 
 #include <algorithm>
 #include <functional>
@@ -49,7 +49,7 @@ void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y)
     VN_sboxfi(x - 10, y, x - 3, y + 9);
 }
 
-// A padlock: shackle, body, keyhole
+// Draws a padlock: shackle, body and keyhole.
 void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y)
 {
     const int left = x - 14;
@@ -90,7 +90,7 @@ void vn_dbSetRows(VN_Textlist **list, const std::vector<VN_DbRowText> &rows)
 
 // ---- Sequences and versions
 
-// Of a picture, "car.12" or "car.12.pic"
+// Returns the name of a picture without ".pic": "car.12" for "car.12.pic".
 static string pictureName(const __VN_Elem *elem)
 {
     string name = textOf(elem->listNode->fullName);
@@ -171,9 +171,9 @@ static void showLastVersions(const VN_ElemList *list)
     });
 }
 
-// ---- A line
+// ---- The text of a row
 
-// Left-aligned in so many characters, or right-aligned in -width
+// Cuts or pads the text to this width in characters; width below 0: right-aligned
 static string column(const string &text, int width, int limit)
 {
     const string cut = text.substr(0, size_t(limit)),
@@ -218,7 +218,8 @@ static string fileLine(const VN_ListSettings &settings, const VN_DbListNode *nod
                   LINE);
 }
 
-// Where files of several folders stand in one list, only the folder tells those of one name apart. The end counts most.
+// In lists of several folders, files can have the same name. The folder tells them apart, so it is shown before the
+// name. If the text is too long, its end is kept.
 static string nameWithFolder(const VN_DbListNode *node, int width)
 {
     const string prefix = textOf(node->prefix),
@@ -238,7 +239,7 @@ string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem 
     const char branch = !hasTree ? ' ' : node->collapsed ? '+' : '-';
     const string suffix = elem->extension ? "(." + string(elem->extension) + ")" : "";
     string end = isPicture ? frames(elem) : " " + textOf(node->vers) + "-" + textOf(node->prec) + " ";
-    // More digits take room from the name, so that the time behind them stays whole.
+    // Long version numbers take room from the name, so that the time behind them is complete.
     constexpr int usual = 6;
     const int more = layout == VN_LIST_FULL && !isPicture ? std::max(0, int(end.size()) - usual) : 0;
     if (layout == VN_LIST_FULL)
@@ -266,7 +267,7 @@ string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem 
 
 // ---- The list
 
-// At the top those without a folder above, else those right inside the current one.
+// Shows only folders directly inside the current one; without a current one, those at the top.
 static bool isFolderShown(const VN_ElemList *list, const string &folder)
 {
     const string current = textOf(list->outsideDir);
@@ -274,7 +275,7 @@ static bool isFolderShown(const VN_ElemList *list, const string &folder)
            folder.find('/', current.size()) >= folder.size() - 1;
 }
 
-// What a save would write anew
+// Returns a function that tells whether a save would write the element.
 static std::function<bool(__VN_Elem *)> unsavedIn(VN_ElemDict *dict, int chapter)
 {
     const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;

@@ -1,5 +1,5 @@
-// Two places side by side: elements, scenes and files are copied or moved from the left one to the right one, and get
-// other names on the way if the user wants it.
+// The dialog with two lists side by side. Elements, scenes and files are copied or moved from the left place to the
+// right one, and renamed on the way if the user wants it.
 
 #include <string>
 #include <utility>
@@ -25,7 +25,7 @@ namespace
 {
 using enum dialogs::database_exchange::Item;
 
-// The destination lists its files beside those of the source.
+// The right list has its own dictionary, so that both lists can show files at the same time.
 struct OwnDictionary {
     OwnDictionary()
     {
@@ -66,7 +66,7 @@ class Exchange
 };
 } // namespace
 
-// Into the same place only under another name
+// Within the same place, files can only be transferred under another name.
 bool Exchange::canTransfer() const
 {
     if (!left.list() || !right.list())
@@ -79,7 +79,7 @@ bool Exchange::canTransfer() const
     return fits && (renames || left.db != right.db || left.chapter != right.chapter);
 }
 
-// A long path would cover that of the other side. Its end tells more
+// Keeps only the end of a long path, which would overlap the title of the other list.
 static string titleAboveList(const VN_DbPane &pane)
 {
     constexpr size_t width = 50;
@@ -108,7 +108,7 @@ void Exchange::showPlaces()
     VN_setStateItem(dialog, RENAME, renames);
 }
 
-// A directory shows what fits into the chapter beside it.
+// Opens the clicked row. If the other list shows a chapter, a directory only lists files that belong there.
 void Exchange::follow(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event)
 {
     const int row = pane.clickedRow(event);
@@ -228,7 +228,7 @@ void VN_dialogDbExchange(VN_DbInfo *db, VN_ElemDict *dict)
         Exchange exchange(dialog, db, dict);
         try {
             exchange.ask();
-        } catch (const gl::NoInput &) { // nobody is there any more
+        } catch (const gl::NoInput &) { // the display was closed
         }
         VN_dialogClose(dialog);
     }

@@ -1,4 +1,4 @@
-// How the rows of a database dialog are listed, and the search for one of them.
+// Dialogs that set how database lists are shown, and search in them
 
 #include <algorithm>
 #include <memory>
@@ -119,7 +119,7 @@ struct Search {
 };
 } // namespace
 
-// Selects what matches in place of what was selected; false: nothing does.
+// Selects the matching rows instead of the former selection. Returns false if none match.
 static bool find(VN_DbPane &pane, const Search &search, int start, bool findsAll)
 {
     std::vector<int> found;

@@ -72,7 +72,7 @@ VN_DbPane::~VN_DbPane()
     VN_textListDispose(&rows);
 }
 
-// ---- Where
+// ---- Place
 
 VN_ElemList *VN_DbPane::list() const
 {
@@ -122,7 +122,7 @@ string VN_DbPane::title() const
     }
 }
 
-// ---- What is seen
+// ---- Display
 
 void VN_DbPane::tell(int message) const
 {
@@ -134,7 +134,7 @@ void VN_DbPane::tell(const string &text) const
     VN_setItemTitle(dialog, items.message, text.c_str());
 }
 
-// Rows that the caller doesn't offer
+// Removes the rows that the caller filters out.
 void VN_DbPane::dropOthers()
 {
     __VN_Textnode *const first = rows->entries, *const end = first + rows->count;
@@ -166,7 +166,7 @@ void VN_DbPane::show(bool readsAgain, bool keepsTop)
         break;
     case VN_DBLEVEL_ELEMENTS:
         if (readsAgain) {
-            vn_refreshFolder(VN_diskPath(directory())); // colleagues may have saved
+            vn_refreshFolder(VN_diskPath(directory())); // other users may have saved files
             VN_dbMElemHeadersGet(db, dict, chapter, 1);
         }
         vn_dbListPrepareElementsList(dict, list(), chapter, hasParent, &rows, 0);
@@ -258,7 +258,7 @@ void VN_DbPane::takeSelection()
     }
 }
 
-// ---- From place to place
+// ---- Navigation
 
 std::vector<string> VN_DbPane::offeredSuffixes() const
 {
@@ -272,7 +272,7 @@ std::vector<string> VN_DbPane::offeredSuffixes() const
 
 void VN_DbPane::goTo(int newLevel, const string &folder)
 {
-    // What was selected there must not be taken for a choice.
+    // Clear the former selection, which would be taken for the user's choice.
     if (isListing() && list())
         VN_elemlistDisposeElements(list(), 0);
     const bool isOtherPlace = newLevel != level || newLevel < VN_DBLEVEL_FILES;
@@ -327,7 +327,7 @@ VN_DbStep VN_DbPane::openDatabase(int row)
     return VN_DbStep::moved;
 }
 
-// "a/b/" lies in "a/", which lies at the chapter's top.
+// Opens a folder. Folders are paths from the top of the chapter, such as "a/b/" for a folder in "a/".
 VN_DbStep VN_DbPane::openFolder(int row)
 {
     VN_ElemList *shown = list();
@@ -368,7 +368,8 @@ VN_DbStep VN_DbPane::openDirectory(int row)
     return VN_DbStep::moved;
 }
 
-// The database that the directory is or lies in, or null. A new one joins the list, if the user agrees: else false.
+// Finds the database that contains the directory; null: none. Adds an unknown database to the list if the user agrees.
+// Returns false if not.
 bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **found) const
 {
     *found = nullptr;
@@ -380,9 +381,9 @@ bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **found) const
     string root = path;
     if (*found || !VN_dbCheckDatabaseExistence(root.data(), dict))
         return true;
-    root = root.c_str(); // without the chapter in which the user is
+    root = root.c_str(); // cut off the chapter that the path goes into
     const string name = fs::path(root).filename();
-    const bool isForList = vn_dbCanBeListed(name.c_str(), root.c_str()); // else it is for this session
+    const bool isForList = vn_dbCanBeListed(name.c_str(), root.c_str()); // otherwise it is only used in this session
     if (isForList && VN_dbMRequest2(VN_DBM_ASK_LIST_DATABASE, 0, 0, 0) != 0)
         return false;
 
@@ -409,7 +410,7 @@ VN_DbStep VN_DbPane::enter(const string &path)
         return VN_DbStep::moved;
     }
 
-    // "MODELS/cars/"
+    // for example "MODELS/cars/"
     string inside = withSlash(path).substr(withSlash(found->path).size());
     const size_t end = inside.find('/');
     int entered = end == inside.npos ? -1 : VN_elemdictFindListByName(dict, inside.substr(0, end).c_str());
@@ -426,7 +427,7 @@ VN_DbStep VN_DbPane::enter(const string &path)
     return VN_DbStep::moved;
 }
 
-// ---- What is typed
+// ---- Typed names
 
 VN_DbStep VN_DbPane::type(const string &text)
 {
@@ -455,7 +456,7 @@ static bool contains(const string &text, const string &piece)
     return strcasestr(text.c_str(), piece.c_str());
 }
 
-// A whole name opens its row; what fits in part is selected, for the user to see.
+// Opens the row whose name equals the text. If there is none, selects a similar row for the user to see.
 VN_DbStep VN_DbPane::find(const string &text)
 {
     int similar = -1;
@@ -486,14 +487,14 @@ VN_DbStep VN_DbPane::find(const string &text)
     return VN_DbStep::stays;
 }
 
-// ---- The choice
+// ---- Choice
 
 string VN_DbPane::pathOf(const __VN_Elem *elem) const
 {
     return vn_dbPathOf(db, list(), elem);
 }
 
-// Numbers behind a dot are a frame or a version.
+// Digits behind a dot are a frame or version, not a suffix.
 string VN_DbPane::withoutSuffix(const string &path)
 {
     const size_t dot = path.rfind('.');

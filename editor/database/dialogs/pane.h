@@ -16,16 +16,17 @@ struct VN_ElemList;
 struct VN_Event;
 struct VN_Textlist;
 
-// A list in a database dialog, and where the user is with it. He goes from all databases into one, into one of its
-// chapters, and there into folders; or beside all databases through the directories of the machine.
+// A list in a database dialog, with the user's place. From the list of databases, the user opens a database, its
+// chapters and their folders, or goes through the directories of the machine.
 
 enum class VN_DbStep {
-    stays,  // and was told why, if there is something to tell
-    moved,  // another place is shown
-    chosen, // an element or file: the only one in list() that is selected
+    stays,  // nothing changed; the user was told if there is a reason
+    moved,  // the list shows another place
+    chosen, // an element or file was chosen, the only selected one in list()
 };
 
-// vn_fileState of the file that the user has let a list replace last, as it was when he was asked. 0: there was none
+// vn_fileState() of the last file that the user agreed to replace in a list, at the time of the question; 0: there was
+// no file
 uint64_t vn_replacedState();
 
 class VN_DbPane
@@ -38,7 +39,7 @@ class VN_DbPane
     ~VN_DbPane();
     VN_DbPane(const VN_DbPane &) = delete;
 
-    // ---- Where
+    // ---- Place
 
     __VN_Dialog *const dialog;
     const Items items;
@@ -46,49 +47,49 @@ class VN_DbPane
     VN_ElemDict *const dict;
     VN_DbInfo *db;
     int level = VN_DBLEVEL_DATABASES, chapter;
-    int onlyChapter = -1;  // where the caller wants elements: opening a database leads right there
-    bool hasParent = true; // rows that lead back
+    int onlyChapter = -1;  // if set, opening a database goes to this chapter, and the user can choose no other
+    bool hasParent = true; // has rows that lead to the level above
 
-    VN_ElemList *list() const;     // elements or files shown; null on the levels above
-    std::string directory() const; // theirs, with "/" at its end
-    std::string title() const;     // of all that, in words
+    VN_ElemList *list() const;     // the elements or files shown; null on the levels above
+    std::string directory() const; // directory of the elements or files, with "/" at its end
+    std::string title() const;     // describes the place to the user
     bool showsFiles() const { return level >= VN_DBLEVEL_FILES; }
     bool saves() const;
-    bool isListing() const; // of files; else of the elements in memory
+    bool isListing() const; // lists files; false: elements in memory
 
-    std::function<bool(const __VN_Elem *)> offers; // of the elements; empty: all
+    std::function<bool(const __VN_Elem *)> offers; // filter for the elements in the list; empty: all are listed
 
-    // ---- What is seen. Rows and elements are selected each for themselves
+    // ---- Display. Rows and elements have separate selections
 
     VN_Textlist *rows = nullptr;
     void show(bool readsAgain = true, bool keepsTop = false);
-    void redraw(int topRow = -1); // -1: the rows that are seen now
+    void redraw(int topRow = -1); // -1: keeps the first visible row
     bool showsIcons() const;
-    void click();                          // in the list: icons don't select themselves, as rows do
-    int clickedRow(const VN_Event *event); // twice; -1: none
+    void click();                          // a click in the list: icons aren't selected automatically, as rows are
+    int clickedRow(const VN_Event *event); // the double-clicked row; -1: none
     void tell(int message) const;
     void tell(const std::string &text) const;
 
-    int firstSelected() const; // its value, or `none`
+    int firstSelected() const; // value of the first selected row, or `none`
     static constexpr int none = -1000;
-    int selectedCount() const; // elements and files
+    int selectedCount() const; // number of selected elements and files
     void selectRows(bool selected);
-    void takeSelection(); // from the rows to the elements
+    void takeSelection(); // selects the elements of the selected rows
 
-    // ---- Steps
+    // ---- Navigation
 
-    // Folder of the chapter, "": its top; or directory, "": where the user was last
+    // folder: in the chapter, "": its top folder; or a directory, "": the last one used
     void goTo(int newLevel, const std::string &folder = "");
-    VN_DbStep open(int row);                   // by the value of its row
-    VN_DbStep type(const std::string &text);   // a name, or any path
-    VN_DbStep enter(const std::string &path);  // a directory: perhaps it lies in a database
-    void setSuffix(const std::string &suffix); // of the files that are listed; "all" any
+    VN_DbStep open(int row);                   // row: value of the row
+    VN_DbStep type(const std::string &text);   // text: a name, or any path
+    VN_DbStep enter(const std::string &path);  // opens a directory, also one inside a database
+    void setSuffix(const std::string &suffix); // lists only files with this suffix; "all": any
 
-    // Of files that the caller takes; none: those that the place has. The first one is that of new files
+    // Suffixes that the caller accepts; empty: those that suit the place. New files get the first one
     std::vector<std::string> suffixes;
     std::vector<std::string> offeredSuffixes() const;
 
-    // Its file, whole and without suffix
+    // Path of an element's file
     std::string pathOf(const __VN_Elem *elem) const;
     static std::string withoutSuffix(const std::string &path);
 
@@ -104,7 +105,7 @@ class VN_DbPane
     bool providesDatabase(const std::string &path, VN_DbInfo **found) const;
 };
 
-// ---- Dialogs about what a pane lists
+// ---- Dialogs on the list of a pane
 
-void vn_dbListOptions(VN_DbPane &pane); // what is listed of the elements, and in which order
-void vn_dbListSearch(VN_DbPane &pane);  // selects by name
+void vn_dbListOptions(VN_DbPane &pane); // sets what is shown for each element, and the order
+void vn_dbListSearch(VN_DbPane &pane);  // selects rows by name

@@ -1,4 +1,4 @@
-// The databases, their chapters and the files of other directories as rows of text.
+// Lists databases, their chapters, and directories as rows of text.
 
 #include <stdio.h>
 #include <unistd.h>
@@ -42,7 +42,7 @@ void vn_dbListDatabases(VN_Textlist **list, bool withOwner, int mode, bool withP
     vn_dbSetRows(list, rows);
 }
 
-// Files of these belong to others and are no use alone.
+// Returns whether the chapter is listed. Files of some chapters belong to other elements and can't be used alone.
 bool vn_dbIsOffered(int chapter, int mode)
 {
     if (mode == VN_DBMODE_SAVE_PICTURE || mode == VN_DBMODE_LOAD_PICTURE)

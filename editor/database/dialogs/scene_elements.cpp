@@ -1,4 +1,4 @@
-// Commands on the elements of a scene, from the list of them: their names, and what of them the views select.
+// Commands on the list of a scene's elements: rename them, and select them in the views.
 
 #include <stdlib.h>
 
@@ -52,7 +52,7 @@ static void showChanges(VN_DbPane &pane)
 
 // ---- Names
 
-// A prefix belongs to a whole hierarchy. One that is taken ends it: the user has been told.
+// Sets the prefix of whole hierarchies. Stops at the first name that is taken, which the user was told.
 static void setPrefix(const VN_DbPane &pane, const std::vector<__VN_Elem *> &elems, const char *prefix)
 {
     for (__VN_Elem *elem : elems) {
@@ -211,7 +211,7 @@ void vn_dbFoldAll(VN_DbPane &pane)
     showChanges(pane);
 }
 
-// ---- One of them
+// ---- Single elements
 
 void vn_dbShowElement(VN_DbPane &pane, int element)
 {
@@ -226,7 +226,7 @@ void vn_dbShowElement(VN_DbPane &pane, int element)
     else if (kind == VN_CHAP_ANIMATION && elem->hierLevel > 0 && elem->data) {
         auto *curve = static_cast<fcurve *>(elem->data);
         const char *owner = elem->listNode ? elem->listNode->prefix : nullptr;
-        if (!*curve->name) // editors of curves name those that they show
+        if (!*curve->name) // only editors of curves name them, when they show them
             VN_getFcurveDname(curve, owner ? owner : "");
         VN_dialogFcvInfo(curve);
     } else

@@ -1,4 +1,4 @@
-// Elements that several scenes use in common lie in a folder of their own, "SHARE", and keep their version.
+// Shares elements among scenes. Shared elements are in a folder of their own, "SHARE", and keep their version.
 
 #include <string.h>
 #include <unistd.h>
@@ -23,7 +23,7 @@ using std::string;
 
 using enum dialogs::share_elements::Item;
 
-// The file goes with the element, unless a copy is to stay behind. Never in place of another file.
+// Moves the file and its icon, but never over another file.
 static bool moveFile(const string &from, const string &to)
 {
     if (access(to.c_str(), F_OK) == 0 || !VN_dbFileMove(from.c_str(), to.c_str(), 0, 0, 1))
@@ -39,7 +39,7 @@ static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, int cho
                  from = vn_dbPathOf(db, pane.list(), elem), file = from.substr(from.rfind('/') + 1);
     const int isShared = choice == SHARE;
     const char *folder = isShared ? "SHARE/" : "";
-    const bool hasFile = access(from.c_str(), F_OK) == 0; // elements of a scene may have none yet
+    const bool hasFile = access(from.c_str(), F_OK) == 0; // elements of a scene may not have been saved yet
     if (choice != UNSHARE_COPY && (hasFile || pane.isListing()) && !moveFile(from, chapter + folder + file))
         return false;
     VN_strSet(&node->subdir, folder);
@@ -64,7 +64,7 @@ static bool hasFolder(const VN_DbPane &pane, VN_DbInfo *db, __VN_Dialog *dialog)
     return there >= 0;
 }
 
-// 0: cancelled
+// Returns the user's choice; 0: cancelled.
 static int ask(const VN_DbPane &pane, VN_DbInfo *db, const std::vector<__VN_Elem *> &elems)
 {
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
@@ -116,7 +116,7 @@ void vn_dbShare(VN_DbPane &pane)
         return;
 
     LockWhenWriting lock(db);
-    if (!vn_planUnderLock(db, [] { return true; })) // all is settled, and files that have gone are told
+    if (!vn_planUnderLock(db, [] { return true; })) // nothing to ask, but the user is told of files that are gone
         return;
     string failed;
     for (__VN_Elem *elem : elems)

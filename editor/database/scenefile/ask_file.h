@@ -2,18 +2,19 @@
 
 struct VN_DbInfo;
 
-// One file that the user is asked for, to read or to write it: what VN_dbGetFiles and its kin have in common. The browser
-// starts in the database in which files were chosen last; *db becomes the chosen one, and is put back unless the caller
-// keeps it.
+// Asks the user for a file to read or write, for VN_dbGetFiles() and VN_dbSaveFile(). The browser starts in the
+// database from which the user last chose a file. *db becomes the chosen database; it is restored afterwards unless
+// keepsDb is set.
 struct VN_AskedFile {
     int chapter; // or -1
-    int mode;    // VN_DbMode; -1 as the chapter needs it
-    int level;   // VN_DbLevel, and where the user ended
+    int mode;    // VN_DbMode
+    int level;   // VN_DbLevel: where the browser starts, and afterwards where the user ended
     int nbSuffixes = 0;
     const char *const *suffixes = nullptr;
     int several = 0, canBeViewed = 0;
 };
 
-// 1: chosen. The path stands in the work names, its parts are new texts, null when nothing was chosen
+// Returns 1 if a file was chosen. Its path is then in VN_dBWorkFname; name, directory and suffix are copies, or null if
+// nothing was chosen
 int vn_dbAskForFile(VN_DbInfo **db, bool keepsDb, VN_AskedFile *asked, char **name, char **directory,
                     char **suffix);

@@ -1,4 +1,4 @@
-// The commands that load from databases, and files that other modules read or write there. The user is asked which.
+// Commands that load from databases, and dialogs in which the user chooses files for other modules to read.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -31,7 +31,7 @@
 #include "editor/database/scenefile/ask_file.h"
 #include "editor/ui/dialog.h"
 
-// ---- Into the scene
+// ---- Load into the scene
 
 static bool hasEntered(VN_ElemDict *dict, VN_ChapKind kind)
 {
@@ -58,8 +58,8 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
     vn_leaveIfGivenUp();
     if (loaded && isScene && !isOpen)
-        VN_pDbiout = VN_pDbiin;            // it is saved where it came from, wherever the one before went
-    if (!loaded && troubles.texts.empty()) // else the reason stands there
+        VN_pDbiout = VN_pDbiin;            // save it where it came from, not where the last scene went
+    if (!loaded && troubles.texts.empty()) // otherwise the user has seen the reason
         VN_displayStatusError("The scene can't be loaded");
     if (loaded && isScene && isOpen)
         VN_displayStatusMessage("The scene was added to the one that was open");
@@ -84,9 +84,9 @@ void VN_dialogGetFromDatabase(int chapter, int mode)
         loadChosen(dict, keys, latest, filtered);
 }
 
-// ---- Files for others
+// ---- Files for other modules
 
-// The browser has listed them, and marked those that the user chose.
+// Returns whether an element is selected in the browser's list, and its name. Disposes of the list.
 static int takeChosen(VN_ElemList *listed, char **name)
 {
     int chosen = 0;
@@ -141,7 +141,7 @@ int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int 
 
 int VN_dbGetElement(int chapter, char **name, const char *suffix, int level)
 {
-    // The chapter's own one is offered anyway, and in a library of shaders the library's.
+    // The suffix of the chapter, or that of shader libraries, is offered anyway.
     const int anyFile = suffix && strcmp(suffix, "all") == 0;
     char *chosen = nullptr;
     const int confirmed =
@@ -156,7 +156,7 @@ int VN_dbGetElement(int chapter, char **name, const char *suffix, int level)
 
 int32_t vn_selected_chapid = -1, vn_selected_elemid = -1;
 
-// The lists show what is selected in the views, and what would be saved.
+// Updates the elements for the dialogs, which show what is selected in the views and what a save would write.
 static VN_ElemDict *gatherElements()
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -212,7 +212,7 @@ VN_Textlist *VN_dialogSelectElements(int chapter, const std::vector<VN_GrafType>
     return rows;
 }
 
-// ---- The scene itself
+// ---- Information on the scene
 
 static void showCounts(__VN_Dialog *dialog, int item, VN_ElemDict *dict, VN_Textlist **lines)
 {
@@ -234,7 +234,7 @@ static void showCounts(__VN_Dialog *dialog, int item, VN_ElemDict *dict, VN_Text
     VN_setTexview(dialog, item, (*lines)->count, (*lines)->entries);
 }
 
-// False: the name is taken
+// Returns false if the name is taken.
 static bool renameScene(VN_ElemDict *dict, __VN_Elem *scene, const char *prefix, const char *name)
 {
     const std::string former = scene->listNode->name ? scene->listNode->name : "";

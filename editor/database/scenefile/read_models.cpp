@@ -1,7 +1,6 @@
-// No program here calls this: it is for effects. Whoever gets models from a database does it by
-// VN_dialogGetFromDatabase.
+// Reads models from files that the user picks, and adds them to the scene.
 //
-// Models that the user picks as files join the scene.
+// This is for custom effects. The program itself gets models from databases by VN_dialogGetFromDatabase().
 
 #include <memory>
 #include <string>
@@ -20,12 +19,12 @@
 #include "editor/database/scenefile.h"
 #include "editor/ui/file_browser.h"
 
-// A model as a selected object of the scene. What it brings along becomes elements
+// Adds the model to the scene as a selected object. Its materials, textures and the like become elements.
 static void enter(__VN_Model *model)
 {
     vn_unselectAll();
     VN_addInDictionary = 1;
-    VN_uniqueNameFlag = 0; // names are put right below, those of the whole hierarchy
+    VN_uniqueNameFlag = 0; // the names of the whole hierarchy are made unique below
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
     __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
     if (elem)

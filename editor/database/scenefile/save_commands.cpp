@@ -1,4 +1,4 @@
-// The save commands of the menus, and saves of single files by other modules. They ask where and under which name.
+// The save commands of the menus, and saves of single files by other modules. They ask for the place and the name.
 
 #include <memory>
 #include <stdio.h>
@@ -28,7 +28,7 @@
 #include "editor/database/scenefile.h"
 #include "editor/database/scenefile/ask_file.h"
 
-// Saves go where the user saved last, and what is loaded next comes from there.
+// Provides the database in which the user saved last. The next load starts there, too.
 static bool provideDatabase(VN_ElemDict *dict)
 {
     if (!dict || !vn_dbProvideDatabase(dict, &VN_pDbiout))
@@ -44,8 +44,8 @@ static bool mayWriteChapter(VN_ElemDict *dict, int chapter)
     return VN_dbChapterCheckAccess(VN_pDbiout, W_OK);
 }
 
-// Whether the elements can be written, chapter -1: those of all. Missing chapters may be made here; the answer is
-// still no, for the user to see the dialog again and save then.
+// Returns whether the elements of a chapter can be written; -1: of all chapters. If the user lets a missing chapter be
+// made, the result is still false: the dialog is shown again, and the user can save then.
 static bool checkAccess(VN_ElemDict *dict, int chapter)
 {
     if (!VN_dbDatabaseCheckAccess(VN_pDbiout, W_OK)) {
@@ -64,7 +64,7 @@ static bool checkAccess(VN_ElemDict *dict, int chapter)
 
         accessible = false;
         const std::string line = std::string("Impossible to save in Chapter: ") + list->name;
-        if (VN_dbChapterCheckAccess(VN_pDbiout, F_OK)) { // nothing to create
+        if (VN_dbChapterCheckAccess(VN_pDbiout, F_OK)) { // the chapter exists, so none can be created
             VN_dialogRequest(line.c_str(), "You do not have the proper access ", "", "Ok");
             break;
         }
@@ -76,7 +76,7 @@ static bool checkAccess(VN_ElemDict *dict, int chapter)
     return accessible;
 }
 
-// --- the scene, or what is selected
+// --- The scene or the selected elements
 
 static bool confirmScene(VN_ElemDict *dict, __VN_Elem *scene, int *selectedOnly)
 {
@@ -96,7 +96,7 @@ static bool confirmSelected(VN_ElemDict *dict, int chapter)
     return true;
 }
 
-// isCopy: the scene is in another database, and goes on with the files there
+// isCopy: saves a copy to another database, while the scene keeps its own files and names
 static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCopy, KeptNames &names)
 {
     int ask = 1;
@@ -114,7 +114,7 @@ static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCo
     return 1;
 }
 
-// The pictures that the textures show, while a scene of the selection has copies
+// Restores the picture names of all textures after the selected part of a scene was saved with copies of the pictures.
 class KeptPictures
 {
   public:
@@ -137,18 +137,18 @@ class KeptPictures
     std::vector<std::pair<__VN_LclMap *, std::string>> kept;
 };
 
-// names: from before the user gave the scene another one
+// names: those before the user renamed the scene
 static int saveScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, KeptNames &names)
 {
     const int saved = VN_dbCopyScenePictures(dict, db, 0) && VN_dbSaveScene(db, dict, 0, 0, oldName, 0);
     if (saved)
         names.settle();
-    names.restore(); // before elements go
+    names.restore(); // before elements are deleted
     vn_dbUnlistPictures(dict);
     return saved;
 }
 
-// Of what is selected. The open scene stays as it is
+// Saves the selected objects as a new scene. The open scene isn't changed.
 static int saveSelectedScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, KeptNames &names)
 {
     int saved;
@@ -191,7 +191,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     KeptNames names(dict);
     const bool isConfirmed =
         wholeScene ? confirmScene(dict, scene, &selectedOnly) : confirmSelected(dict, chapter);
-    VN_DbInfo *const db = std::exchange(VN_pDbiout, own); // the dialog may have changed it
+    VN_DbInfo *const db = std::exchange(VN_pDbiout, own); // the user may have chosen another one in the dialog
     if (!isConfirmed)
         return;
     const bool isCopy = selectedOnly && (wholeScene || (dict->db && dict->db != db));
@@ -211,7 +211,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
                                      : saveScene(dict, db, oldName.c_str(), names);
     lock.end();
     VN_pDbiout =
-        saved && !isCopy ? db : own; // the next save goes where the scene is, whatever was chosen on the way
+        saved && !isCopy ? db : own; // the next save goes to the database of the scene, not to that of a copy
     if (!saved)
         return VN_displayStatusMessage("Nothing was saved");
     if (!isCopy)
@@ -225,7 +225,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     VN_displayStatusMessage(text.c_str());
 }
 
-// --- single files, which the caller writes
+// --- Single files, which the caller writes
 
 static void setPath(VN_ElemDict *dict, int chapter, VN_DbListNode *node, const char *suffix)
 {
@@ -258,7 +258,7 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
     elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
     auto taken = std::make_shared<LockWhenWriting>(VN_pDbiout);
     if (!vn_planUnderLock(VN_pDbiout, [&] {
-            int ask = 1; // also after "Replace All", which was said about the picture that was there
+            int ask = 1; // asks even after "Replace All", which was the answer for the file that existed then
             return VN_dbFindSaveName(dict, list, chapter, elem, VN_pDbiout, &ask, 1, nullptr, nullptr) !=
                    VN_SAVE_CANCEL;
         }))
@@ -266,7 +266,7 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
 
     if (lock)
         *lock = std::move(taken);
-    taken.reset(); // uses the work names as well
+    taken.reset(); // ending the lock changes VN_dBWorkFname, too
     setPath(dict, chapter, elem->listNode, suffix);
     VN_strSet(name, elem->listNode->name);
     return 1;

@@ -34,12 +34,12 @@ namespace
 
 constexpr float lowSpace = 5; // megabytes
 
-// What the dialogs share: where the element goes, and how much room is left there.
+// Common part of the dialogs: the database in which the element is saved, and the space left there
 struct SaveDialog {
     __VN_Dialog *dialog;
     VN_DbInfo *db;
     int spaceItem, titleItem;
-    const char *inDanger; // second line of the question about low space
+    const char *inDanger; // second line of the question if space is low
     float space = 0;
 
     void showDatabase()
@@ -52,7 +52,7 @@ struct SaveDialog {
 
     bool acceptsSpace() const
     {
-        const bool isUnknown = space < 0; // its folder may be gone, which is told later
+        const bool isUnknown = space < 0; // the folder may be gone, which the user is told later
         return !db || isUnknown || space >= lowSpace ||
                VN_dialogRequest2("Disk space is very low.", inDanger, "Continue to save?", "Ok", "Cancel") ==
                    0;
@@ -69,7 +69,7 @@ bool browse(VN_DbInfo *db, int chapter, int level)
     return accepted;
 }
 
-// The browser leaves the chosen database in VN_pDbiout.
+// The browser stores the chosen database in VN_pDbiout.
 bool chooseDatabase(const SaveDialog &save)
 {
     return browse(save.db, VN_dbcid.id[VN_CHAP_SCENES], 0) && VN_pDbiout && VN_pDbiout != save.db;
@@ -85,13 +85,13 @@ void switchDatabase(SaveDialog *save)
 
 void showNames(__VN_Dialog *dialog, int prefixItem, int nameItem, const VN_DbListNode *node)
 {
-    if (node) // the field still has that of the last dialog
+    if (node) // the field still has the prefix of the last dialog
         VN_setTexed(dialog, prefixItem, node->prefix ? node->prefix : "");
     if (node && node->name)
         VN_setTexed(dialog, nameItem, node->name);
 }
 
-// Takes the names of an element that is on disk already. The last one chosen wins.
+// Lets the user choose the name of an element that is already on disk.
 void browseNames(const SaveDialog &save, int chapter, int prefixItem, int nameItem)
 {
     if (!save.db)
@@ -114,7 +114,7 @@ bool isNamed(const std::string &name)
     return false;
 }
 
-// "no_prefix" and "no_name" stand in the fields of a scene that was never saved.
+// Scenes that were never saved have "no_prefix" and "no_name" in their fields.
 bool isSceneName(const std::string &prefix, const std::string &name)
 {
     if (!isNamed(name))
@@ -129,12 +129,12 @@ bool isSceneName(const std::string &prefix, const std::string &name)
     return false;
 }
 
-// Null when something to save is selected.
+// Returns why there is nothing to save in this chapter; null: something is selected.
 const char *whatIsMissing(VN_ElemDict *dict, int chapter, std::string *buffer)
 {
     struct Rule {
         VN_ChapKind chapter;
-        VN_GrafType types[4]; // of which one must be selected, in pairs
+        VN_GrafType types[4]; // one of these must be selected; they are checked in pairs
         const char *message;
     };
     static constexpr Rule rules[] = {
@@ -253,7 +253,8 @@ int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     return result;
 }
 
-// With its animation, its lattices and all else that is called after it, which may be in the same save
+// Renames an element with its animation, lattices and all else that is named after it, which may be saved together with
+// it.
 static void rename(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::string &prefix,
                    const std::string &name)
 {
@@ -290,7 +291,7 @@ static int saveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem 
                 break;
             std::string name = vn_typedText(dialog, NAME);
             if (chapter == VN_cid.id[VN_CHAP_PICTURES] && name.ends_with(".pic"))
-                name.resize(name.size() - 4); // which its file gets in any case
+                name.resize(name.size() - 4); // files of pictures always get this suffix
             if (!isNamed(name))
                 continue;
             if (several)
@@ -321,7 +322,7 @@ int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem
     return saveElement(dict, VN_pDbiout, chapter, elem, several, true);
 }
 
-// In the middle of a save: the database is settled.
+// Called in the middle of a save, so the user can't choose another database.
 int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several)
 {
     return saveElement(dict, db, chapter, elem, several, false);

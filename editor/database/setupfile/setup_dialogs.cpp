@@ -1,4 +1,4 @@
-// Setup files by the user's choice
+// Dialogs in which the user chooses setup files to load or save
 
 #include <errno.h>
 #include <stdlib.h>
@@ -86,7 +86,7 @@ char *VN_findFile(const char *directory, const char *name)
     return nullptr;
 }
 
-// As the setup wants keys to be marked
+// Highlights keys if the setup says so.
 static void showKeys()
 {
     VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);

@@ -34,7 +34,7 @@ namespace
 
 // ---- Keys with one field ----
 
-// A field that stands in the file as one of some words.
+// A field whose value is written as one of several words.
 struct Words {
     const char *words[3];
     int count;
@@ -50,7 +50,7 @@ const Words optimisation = {{"NONE", "SHADE", "WIRE"}, 3, 2, 1};
 // Some of the numbers are enumerations.
 using Number = int32_t __attribute__((may_alias));
 
-// A number, or count floats. The field is null where the view lacks the record that holds it: such values are
+// A number or `count` floats. The pointers return null if the view lacks the record with the field: such values are
 // read and dropped.
 struct Key {
     const char *word;
@@ -58,7 +58,7 @@ struct Key {
     const Words *words = nullptr;
     float *(*floats)(View *) = nullptr;
     int count = 1;
-    void (*changed)(View *) = nullptr; // what else follows from the new value
+    void (*changed)(View *) = nullptr; // updates what depends on the new value
 };
 
 #define NUMBER(field) [](View *view) -> Number * { return reinterpret_cast<Number *>(&view->field); }
@@ -78,7 +78,8 @@ void keepSize(View *view)
         slot->sizeMode = view->sizeMode;
 }
 
-// Views of curves and keys are stretched. How much follows from the view's shape, which is known when it is drawn.
+// Views of curves and keys are stretched. By how much depends on the shape of the view, which is known when it is
+// drawn.
 void stretchLater(View *view)
 {
     const int type = view->camera->viewType;
@@ -93,7 +94,7 @@ void switchRulers(View *view)
             VN_rulerSetActive(ruler, view->grid->showRulers);
 }
 
-// In the order of the file.
+// In the order of the file
 const Key cameraKeys[] = {
     {"CAMERA_POSITION", nullptr, nullptr, FLOATS_IN(camera, position.x), 3},
     {"CAMERA_INTEREST", nullptr, nullptr, FLOATS_IN(camera, interest.x), 3},
@@ -135,7 +136,7 @@ const Key textureKeys[] = {
     {"HIGHLIGHT_WIDTH", nullptr, nullptr, FLOATS_IN(gprops, highlightWidth)},
 };
 
-// Written beside other keys.
+// Written together with other keys
 const Key otherKeys[] = {
     {"SPD_UPDATE_SCENE", NUMBER_IN(sprdSetup, refreshScene)},
     {"SPD_UPDATE_SPREADSHEET", NUMBER_IN(sprdSetup, updateMode)},
@@ -207,7 +208,7 @@ void readNumbers(FILE *file, std::initializer_list<int32_t *> numbers)
 
 // ---- Views and their cameras ----
 
-// The kinds of cameras, with the slot where a view keeps them. A type is written by its first word.
+// The kinds of cameras, and the slot where a view stores them. A type is written by its first word.
 const struct CameraKind {
     const char *word;
     int slot;
@@ -235,7 +236,7 @@ const struct LayoutPlace {
 } layoutPlaces[] = {
     {"L0_FRONT", 1, 1000}, {"L0_TOP", 5, 1001}, {"L0_RIGHT", 3, 1002}, {"L0_PERSPECTIVE", 7, 1003}};
 
-// The kinds of relation that a schematic shows, with the bit of the camera, from menu entry 0 on.
+// The kinds of relations that a schematic shows, and the bits of the camera, in the order of the menu
 const struct SchematicMode {
     const char *word;
     uint16_t bit;
@@ -256,7 +257,7 @@ void readWindowType(FILE *file, View **view)
 {
     vn_inToken(file);
     if (!strncmp(vn_chrToken, "L1_", 3)) {
-        // Views of an older layout
+        // A view of an older layout
         *view = nullptr;
         return;
     }
@@ -275,7 +276,7 @@ void readWindowType(FILE *file, View **view)
         slot->displayType = slot->altDisplayType = VN_DISPLAY_WIRE;
 }
 
-// The one that the current word names
+// Shows the camera that the current word names.
 void showCamera(View *view)
 {
     const auto kind = std::find_if(std::begin(cameraKinds), std::end(cameraKinds),
@@ -327,7 +328,7 @@ void readPictureName(FILE *file, View *view)
     view->rotoSettings.dovName = name;
 }
 
-// Two orders of the same numbers: DO_SEQUENCE YES first last step start, and
+// The file has two orders of the same numbers: DO_SEQUENCE YES first last step start, and
 // PICTURE_FRAME sequence first last shown step start
 void readSequence(FILE *file, View *view, bool numbered)
 {
@@ -392,7 +393,7 @@ void writeDepthCue(FILE *file, const View *view)
 
 // ---- Memo cameras: four in each camera slot ----
 
-// Older readers pass over what follows a word that they don't know, so that one comes last.
+// Older versions of the program skip what follows an unknown word, so MC_ORTHO is last.
 const struct MemoSlot {
     const char *word;
     int slot;
@@ -418,8 +419,8 @@ const struct MemoLine {
                  {"MC_CAM_ANGLE", [](VN_Memocam *memo) { return &memo->angle; }, 1},
                  {"MC_CAM_CLIP", [](VN_Memocam *memo) { return &memo->near; }, 2}};
 
-// One set, into memos or to nowhere (null). 1: the word behind it is current already. Older files have no
-// clip distances: the word read in their place is the next entry's number, or what follows the set.
+// Reads one set of memo cameras; memos null: drops them. Returns 1 if the next word was already read. Older files have
+// no clipping distances: the word read in their place is the number of the next entry, or what follows the set.
 int readMemoCameras(FILE *file, VN_Memocam *memos)
 {
     vn_inSvalueNa(file);
@@ -438,7 +439,7 @@ int readMemoCameras(FILE *file, VN_Memocam *memos)
         vn_inToken(file);
         memo->used = vn_isToken("ACTIVE");
 
-        // Behind another word than the line's own there are no values.
+        // If another word was found than expected, it has no values to read.
         for (const MemoLine &line : memoLines) {
             vn_inToken(file);
             numberRead = !vn_isToken(line.word);
@@ -481,7 +482,7 @@ void writeMemoCameras(FILE *file, const View *view)
 
 // ---- Blocks ----
 
-// Keys of more than one field. False: the word is none.
+// Reads keys with several fields. Returns false if the word is none of them.
 bool readLargeKey(FILE *file, View **view, VN_Vector *minimum)
 {
     if (vn_isToken("WINDOW_TYPE"))
@@ -507,7 +508,7 @@ bool readLargeKey(FILE *file, View **view, VN_Vector *minimum)
     return true;
 }
 
-// The scene knows its setups by their full names; "" for a name that isn't one word.
+// Returns the full name, by which the scene knows its setups; "" for a name with blanks.
 std::string spreadsheetName(const char *name)
 {
     if (!name)
@@ -541,8 +542,8 @@ void writeCamera(FILE *file, View *view, const char *place)
     if (kind == std::end(cameraKinds))
         return;
 
-    // Older readers don't know this kind, and would give its values to the camera that the view happens to show. At a key
-    // that they don't know they leave the block: they find the rest in another one.
+    // Older versions of the program don't know this kind of camera, and would give its values to the camera that the
+    // view shows. At an unknown key they leave the block, so the other values are in a block of their own.
     const bool isNewer = camera->viewType == VN_VIEW_ORTHOGRAPHIC;
     vn_outKeyword(file, isNewer ? kind->word : "CAMERA_TYPE");
     if (!isNewer)
@@ -562,7 +563,7 @@ void writeCamera(FILE *file, View *view, const char *place)
         fputs("PLAIN ", file);
     }
 
-    // The scene stores where its own camera stands.
+    // The position and interest of the scene's own camera are stored with the scene.
     const int first = camera == VN_procData->camera ? 2 : 0;
     VN_setIndent(1);
     for (size_t i = first; i < std::size(cameraKeys); ++i)
@@ -580,7 +581,7 @@ void writeView(FILE *file, View *view)
     const auto place = std::find_if(std::begin(layoutPlaces), std::end(layoutPlaces),
                                     [view](const LayoutPlace &p) { return p.position == view->position; });
 
-    // A block without a place or a camera would be applied to the view before it.
+    // Readers would apply a block without a place or camera to the view before it.
     if (!view->camera || place == std::end(layoutPlaces))
         return;
 
@@ -615,7 +616,7 @@ void vn_windowLayoutRead(FILE *file)
         } else if (const Key *key = findKey()) {
             readKey(file, *key, view);
         } else if (!inMemos && !readLargeKey(file, &view, &minimum)) {
-            // A foreign first word is dropped, but never a section.
+            // Skip an unknown first word, but never a section.
             if (first && !vn_isSetupSection(vn_chrToken))
                 vn_inToken(file);
             return;
