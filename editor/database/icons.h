@@ -25,7 +25,7 @@ void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index); // the slider beside
 
 // Entries are counted from 0.
 int VN_dbListIconGetSel(__VN_Dialog *dialog, int item);                       // first selected entry; -1: none
-int VN_dbListIconSetSel(__VN_Dialog *dialog, int item, int entry, int value); // 1: selects only this entry. Returns 0, or -1
+int VN_dbListIconSetSel(__VN_Dialog *dialog, int item, int entry, int value); // selects only this entry; -1: none
 void vn_dbListShowSelectedIcon(__VN_Dialog *dialog, int item);                // scrolls to the selected icon
 
 // Returns the entries that a layout (VN_Scroll::attachment) shows, without a copy. Null: no layout, *count is unchanged

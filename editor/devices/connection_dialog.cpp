@@ -1,5 +1,5 @@
-// The connections of one object in a dialog. What can be driven and read stands there as formulas name it, so to connect is to
-// write one.
+// The dialog for the connections of one object. It lists parameters and channels by their names in formulas, as a
+// connection is stored as a formula.
 
 #include <stdlib.h>
 
@@ -28,14 +28,14 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/text_rows.h"
 
-// ---- What can be connected
+// ---- Parameters and channels that can be connected
 
 static bool isCamera(const __VN_GrafNode *node)
 {
     return node && vn_kindOfNode(node->type) == VN_CHAP_CAMERAS;
 }
 
-// As formulas have it, if one can drive it there
+// Adds the parameter by its name in formulas, if a formula can drive it. Returns false if not.
 static bool addParameter(const std::string &element, const std::string &parameter,
                          std::vector<std::string> *names)
 {
@@ -55,7 +55,7 @@ std::vector<std::string> vn_chnParameters(__VN_GrafNode *node)
     if (!elem)
         return names;
 
-    // Fading and fog are settings of the scene, which has no node: they stand with what the camera sees.
+    // Fading and fog are settings of the scene. As the scene has no node, they are listed with the camera.
     const __VN_Elem *scene = isCamera(node) ? VN_edGetElemFromScene(&index) : nullptr;
     const std::string object = vn_expElementReference(chapter, elem),
                       settings = scene ? vn_expElementReference(VN_cid.id[VN_CHAP_SCENES], scene) : "";
@@ -77,7 +77,7 @@ static std::vector<std::string> channelsOf(const _vn_Chns &setup, int type)
     return names;
 }
 
-// Several sources are averaged.
+// Returns the formula of a connection. Several sources are averaged.
 static std::string formulaOf(const std::string &target, const std::vector<std::string> &sources)
 {
     if (sources.size() < 2)
@@ -88,7 +88,8 @@ static std::string formulaOf(const std::string &target, const std::vector<std::s
     return target + " = ( " + sum + " ) / " + std::to_string(sources.size());
 }
 
-// Its place; -1: the formula is wrong. What drove the target before leaves its place and calibration to it.
+// Adds a connection and returns its index; -1: the formula is invalid. A former connection with the same target is
+// replaced, but its calibration is kept.
 static int connect(_vn_Chns &setup, const std::string &formula, bool *replaced)
 {
     channel_item_strct made;
@@ -111,7 +112,7 @@ static int connect(_vn_Chns &setup, const std::string &formula, bool *replaced)
 namespace
 {
 enum Mode : int { TO_OBJECT, FROM_OBJECT, BETWEEN_CHANNELS };
-Mode mode = TO_OBJECT; // as the dialog was left
+Mode mode = TO_OBJECT; // kept for the next time that the dialog is opened
 bool showsFormulas = false;
 
 using enum dialogs::channel_connections::Item;
@@ -127,7 +128,7 @@ class ConnectionDialog
             vn_dataOf<VN_TextView>(&dialog->items[item - 1])->multiSelect = 1;
     }
 
-    // False: cancelled
+    // Returns false if cancelled.
     bool run(int first)
     {
         showChoices();
@@ -157,7 +158,7 @@ class ConnectionDialog
         return found;
     }
 
-    // ---- what it shows
+    // ---- Display
 
     void showChoices()
     {
@@ -212,7 +213,7 @@ class ConnectionDialog
         showFields();
     }
 
-    std::vector<int> chosen() const // places in the setup
+    std::vector<int> chosen() const // indexes in the setup
     {
         std::vector<int> places;
         for (const int row : selected(CONNECTIONS))
@@ -220,7 +221,7 @@ class ConnectionDialog
         return places;
     }
 
-    // A number that all selected ones have in common; empty: it differs
+    // Shows a number if it is the same for all selected connections, else an empty field.
     void showNumber(int item, const std::set<float> &values)
     {
         if (values.size() == 1)
@@ -266,7 +267,7 @@ class ConnectionDialog
         VN_setStateGhost(dialog, CONNECT, to == 0 || (to > 1 && from > 1 && to != from));
     }
 
-    // ---- what the user does
+    // ---- Edits
 
     void handle(int item, bool isDouble)
     {
@@ -331,7 +332,7 @@ class ConnectionDialog
         showConnections(made);
     }
 
-    // Of the targets that are selected, what drives them
+    // Selects the connections that drive the selected targets.
     void markDriving()
     {
         const std::vector<int> to = selected(TARGETS);
@@ -345,7 +346,7 @@ class ConnectionDialog
         showConnect();
     }
 
-    // The lists change to what the selected connections join, unless they hold some of it already.
+    // If the lists contain neither sources nor targets of the selected connections, changes to the mode that does.
     void followSelection()
     {
         bool has[3] = {};
@@ -366,7 +367,7 @@ class ConnectionDialog
         showChoices();
     }
 
-    // Of the connections that are selected, what they drive and read
+    // Selects the targets and sources of the selected connections.
     void showEnds()
     {
         followSelection();
@@ -403,8 +404,8 @@ class ConnectionDialog
         change(places, [=](channel_item_strct &connection) { connection.active = on; });
     }
 
-    // A field that is empty, or as it was shown, leaves what it stands for. The click by which it was left may have selected
-    // other connections.
+    // Applies offset and scale. A field that is empty or unchanged keeps the number of each connection. The connections
+    // are those whose numbers were shown, since the click that left the field may have selected others.
     void scale()
     {
         const std::string shift = vn_chnFirstWord(dialog, OFFSET), factor = vn_chnFirstWord(dialog, SCALE);
@@ -439,7 +440,7 @@ class ConnectionDialog
         showConnections({});
     }
 
-    // To the target that was clicked; with shift a copy goes there.
+    // Moves the connection to the clicked target. With Shift, copies it there.
     void move()
     {
         const std::vector<int> places = chosen(), to = selected(TARGETS);
@@ -479,11 +480,11 @@ class ConnectionDialog
     __VN_GrafNode *const node;
     const std::vector<std::string> parameters;
     std::vector<std::string> targets, sources;
-    std::vector<int> shown;      // places in the setup, by rows
-    std::vector<int> scaled;     // places whose offset and scale are shown
+    std::vector<int> shown;      // indexes in the setup, by rows
+    std::vector<int> scaled;     // indexes of the connections whose offset and scale are shown
     std::string shownNumbers[2]; // offset, scale
     vn_TextRows connectionRows, targetRows, sourceRows;
-    bool isMoving = false; // until another destination is clicked
+    bool isMoving = false; // the next click on a target is the destination
 };
 } // namespace
 

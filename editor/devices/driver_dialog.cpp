@@ -1,5 +1,5 @@
-// The drivers of a scene in dialogs: added, replaced and switched, with their settings, their channels, and the connections
-// that use them.
+// Dialogs for the drivers of a scene: they add, replace and switch drivers, and show their settings, channels and
+// connections.
 
 #include <stdlib.h>
 
@@ -38,7 +38,7 @@ void vn_chnShowNumber(__VN_Dialog *dialog, int item, float value, const char *fo
     VN_setTexed(dialog, item, text);
 }
 
-// ---- How a driver runs
+// ---- Mode and machine of a driver
 
 static void showAvailable(__VN_Dialog *dialog, VN_ChnRunMode mode, VN_ChnRemote remote)
 {
@@ -180,7 +180,7 @@ static std::string connectionRow(const channel_item_strct &connection)
            vn_chnShortText(formula, formula.target(), 19);
 }
 
-// ---- All of them
+// ---- All drivers
 
 namespace
 {
@@ -193,7 +193,7 @@ class DriverDialog
     {
     }
 
-    // False: cancelled
+    // Returns false if cancelled.
     bool run()
     {
         show();
@@ -291,7 +291,7 @@ class DriverDialog
         }
     }
 
-    // One with a dialog shows it, and may then have other channels; any other is switched.
+    // Opens the dialog of the driver, which can change its channels. A driver without a dialog is switched on or off.
     void edit()
     {
         _vn_ChnDrv &edited = setup.drivers[size_t(driver)];
@@ -305,7 +305,7 @@ class DriverDialog
             tellUnless(vn_chnReplaceDriver(setup, driver, changed));
     }
 
-    // Its object is selected for that.
+    // Selects the object and opens the dialog of its connections.
     void editConnection(int place)
     {
         const channel_item_strct &connection = setup.items[size_t(place)];
@@ -355,7 +355,7 @@ class DriverDialog
     __VN_Dialog *const dialog;
     _vn_Chns &setup;
     vn_TextRows drivers, channels, connections;
-    int driver = -1, channel = -1; // rows that are selected
+    int driver = -1, channel = -1; // indexes of the selected rows
     std::vector<vn_ChnRef> shownChannels;
     std::vector<int> shownConnections;
 };

@@ -28,10 +28,10 @@ LiveConnections::LiveConnections(_vn_Chns &channels) : setup(channels)
 {
     for (_vn_ChnDrv &driver : setup.drivers)
         for (_vn_ChnDof &dof : driver.dofs)
-            dof.silent = false; // takes need no drivers
+            dof.silent = false; // takes are played without drivers, which set this
 }
 
-// ---- Into the scene
+// ---- Start
 
 bool LiveConnections::canRun(const channel_item_strct &connection) const
 {
@@ -61,7 +61,8 @@ void LiveConnections::addDrivers()
                            nullptr, 0, -1);
 }
 
-// In the scene a channel is a parameter of its driver's element. The type only tells where its relations stand.
+// Replaces a channel by a parameter of its driver's element. Any type of parameter will do, as it only decides where
+// the relations are stored.
 static void toParameter(VN_ExpNopNode *leaf)
 {
     const vn_ExpTree fresh = vn_expNewLeaf(VN_EXPNOP_ARG);
@@ -73,7 +74,7 @@ static void toParameter(VN_ExpNopNode *leaf)
     std::swap(*leaf, *fresh->leaf);
 }
 
-// Without what other formulas add: they go on doing so.
+// Reads a parameter. withAdded false: subtracts what other formulas add, since they will add it again.
 static bool valueOf(__VN_Elem *elem, const VN_ExpArgNode &parameter, bool withAdded, float *value)
 {
     VN_AttributeValue read = {};
@@ -211,7 +212,7 @@ std::vector<int> LiveConnections::drivers() const
     return needed;
 }
 
-// ---- Out of it
+// ---- End
 
 void LiveConnections::uninstall(Live &live) const
 {
@@ -236,7 +237,7 @@ LiveConnections::~LiveConnections()
     vn_elemdictSetChanged(vn_currentDict());
 }
 
-// ---- Steps
+// ---- Recording
 
 void LiveConnections::evaluate(float time)
 {
@@ -249,7 +250,7 @@ const _vn_ChnDof &LiveConnections::dof(vn_ChnRef channel) const
     return setup.drivers[size_t(channel.driver)].dofs[size_t(channel.dof)];
 }
 
-// Of the newest value that it reads. False: there is no new one
+// Gets the time of the newest value that the connection reads. Returns false if there is no new value.
 bool LiveConnections::lastTime(const Live &live, float *time) const
 {
     *time = -1;
@@ -284,7 +285,7 @@ static float tolerance()
     return VN_glbAnim.keyTolerance / VN_frameRate;
 }
 
-// One for each moment: the last
+// Keeps only the last value for each moment.
 void LiveConnections::sample(Live &live, float time)
 {
     float value;
@@ -336,7 +337,7 @@ void LiveConnections::setKeys(float time)
     endPass();
 }
 
-// A formula with a channel that isn't fresh has its values from the steps alone.
+// Records a refined value. Connections with a channel that isn't fresh keep the values of the steps.
 void LiveConnections::refine(float time)
 {
     for (Live &live : connections)
@@ -350,7 +351,7 @@ void LiveConnections::endRefining(size_t passes, bool isWhole)
     for (Live &live : connections) {
         for (size_t i = 0; isWhole && i < passes; ++i)
             if (const std::vector<Sample> &finer = live.passes[passes + i]; !finer.empty()) {
-                std::vector<Sample> &pass = live.passes[i]; // begins before the device has spoken
+                std::vector<Sample> &pass = live.passes[i]; // starts before the first value of the device
                 const float first = finer.front().time - tolerance();
                 pass.erase(std::ranges::lower_bound(pass, first, {}, &Sample::time), pass.end());
                 pass.insert(pass.end(), finer.begin(), finer.end());
@@ -370,7 +371,8 @@ void LiveConnections::endPass()
 
 // ---- Keys
 
-// Their curves belong to other elements, or tell something else than this parameter.
+// Returns whether the parameter can have its own f-curve. The curves of other types belong to other elements, or mean
+// something other than the parameter's value.
 static bool canHaveCurve(int fcvType)
 {
     static constexpr int others[] = {

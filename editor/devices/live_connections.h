@@ -7,44 +7,47 @@
 
 struct __VN_Elem;
 
-// The connections of a setup at work in the current scene: their formulas are in its update list, and the drivers stand in
-// it as elements, which these read and drive. Afterwards the scene is what it was, but for the keys that were kept.
+// Runs the connections of a setup in the current scene. For this, the connections are formulas in the scene's update
+// list, and the drivers are elements which the formulas read and drive. Afterwards the scene is unchanged, except for
+// the recorded keys.
 class LiveConnections
 {
   public:
     explicit LiveConnections(_vn_Chns &setup);
-    ~LiveConnections(); // what has no keys holds its last value, or, unless keep was called, that of the start
+    ~LiveConnections(); // without keep(), restores the values from before the run
     LiveConnections(const LiveConnections &) = delete;
 
-    // False: none can run, or they would make a circle; the user is told. Objects take part when they are selected, settings always
+    // Returns false if no connection can run or if they form a cycle, and tells the user. Only selected objects are
+    // driven; settings always are
     bool start();
-    bool followSelection(); // starts again with other objects. What was recorded stays
-    void rest(); // the scene is without them, until they go on
+    bool followSelection(); // restarts with the objects that are selected now. Keeps what was recorded
+    void rest(); // removes the connections from the scene until goOn()
     void goOn();
-    bool isIdle() const;              // none runs
-    bool drivesObjects() const;       // and so has something to record
-    std::vector<int> drivers() const; // places of those that are needed
-    std::vector<std::vector<vn_ChnRef>> inputs() const; // that each reads
+    bool isIdle() const;              // no connection runs
+    bool drivesObjects() const;       // there is something to record
+    std::vector<int> drivers() const; // indexes of the drivers that are needed
+    std::vector<std::vector<vn_ChnRef>> inputs() const; // channels that each connection reads
 
-    void evaluate(float time); // seconds of the scene
+    void evaluate(float time); // time: seconds in the scene
 
-    // What the objects have now goes into the keys of this pass, at its begin and end also without new values of the
-    // channels. start: when their times began. isAnyLost: whose device said nothing in this pass keeps what it had. So does
-    // always what is driven by silent channels alone
+    // Each pass records the values of the driven parameters. At its beginning and end, values are taken even if the
+    // channels sent none. start: scene time at which the channels' own times began. isAnyLost: a device was lost;
+    // parameters without new values in this pass then keep their former keys. So do parameters whose channels have
+    // never sent a value
     void beginPass(float time);
     void record(float time, float start);
     void endPass(float time, bool isAnyLost);
-    void setKeys(float time); // a pass of this moment alone, however old the values of the channels are
-    void endPass();           // the next one takes the place of what it overlaps
+    void setKeys(float time); // records a pass with only this moment, even if the channels have no new values
+    void endPass();           // later passes replace the keys of earlier ones where they overlap
 
-    // Passes can be done again, with values that came in later. All channels that are fresh have what they had at `time`.
-    // Each ends like others. Then, isWhole, they stand for the first ones, of which there are as many; else they are
-    // forgotten
+    // Records all passes again with values that came in between the steps. Fresh channels must have their values at
+    // `time`. Each pass is ended as usual. At the end, isWhole replaces the first passes, of which there are `passes`,
+    // by the refined ones; otherwise the refined passes are dropped
     void refine(float time);
     void endRefining(size_t passes, bool isWhole);
 
-    void keep(); // the passes become keys, and the former curves the snapshots of these
-    std::string silent() const; // channels without which objects stayed: "glove.thumb and 2 more"; "" none
+    void keep(); // turns the passes into keys. Former curves become snapshots
+    std::string silent() const; // names channels that never sent a value, such as "glove.thumb and 2 more"; "": none
 
   private:
     struct Sample {
@@ -53,13 +56,13 @@ class LiveConnections
     struct Live {
         const channel_item_strct *connection;
         __VN_Elem *target;
-        const VN_ExpArgNode *parameter; // null: a channel
-        int serial;                     // of its relations; -1: it doesn't run now
+        const VN_ExpArgNode *parameter; // null: the target is a channel
+        int serial;                     // of its relations; -1: not running
         bool rests;
         float startValue;
-        std::vector<vn_ChnRef> inputs; // channels that it reads
+        std::vector<vn_ChnRef> inputs; // channels that the connection reads
         std::vector<std::vector<Sample>> passes;
-        bool hasSpoken = false; // in this pass
+        bool hasSpoken = false; // had new values in this pass
     };
 
     bool canRun(const channel_item_strct &connection) const;

@@ -1,4 +1,4 @@
-// What the channel menus of the Motion module switch, and how connections are copied from object to object.
+// Check marks in the channel menus of the Motion module, and the command that copies connections between objects
 
 #include <string.h>
 
@@ -54,7 +54,7 @@ void VN_channelMenuSet(int menuId, int entry)
 
 // ---- Copies
 
-// The same formula for the same parameter of another object; false: that has none
+// Copies the connection to the same parameter of another object. Returns false if the object has no such parameter.
 static bool copyTo(const channel_item_strct &connection, const __VN_Elem *elem, int chapter)
 {
     channel_item_strct copy = connection;

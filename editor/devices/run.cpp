@@ -1,4 +1,5 @@
-// Channel runs: the devices move the scene step by step, until the user ends it. The mouse buttons in the views steer:
+// Channel runs: devices change the scene step by step until the user ends the run. The mouse buttons in the views
+// control it:
 //
 //                    left                   middle          right
 //     key frames     -                      sets keys       ends
@@ -8,11 +9,12 @@
 //       refinable    -                      refines, ends   ends
 //     live           -                      pauses          ends
 //
-// H holds each run but a recording that is under way, and H or the middle button lets it go on.
-// Escape ends it too, and nothing has changed then. Held keys make other tools of a click, as everywhere: whoever selects
-// other objects records these from then on.
+// H pauses each run except during a recording. H or the middle button continues it. Escape also ends a run, but
+// discards all changes. As everywhere, a click with a held key is a click of another tool: if the user selects other
+// objects, these are recorded from then on.
 //
-// A recording can be refined when a device kept what it measured between the steps: its keys are made anew from that.
+// A recording can be refined if a device has stored what it measured between the steps: the keys are then made from
+// that.
 
 #include <errno.h>
 #include <string.h>
@@ -54,12 +56,13 @@
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
-static constexpr float finest = 1.0f / 120;  // seconds between keys that were refined
-static constexpr double stepTime = 1.0 / 60; // seconds; no device tells more that a view could show
+static constexpr float finest = 1.0f / 120;  // shortest time between refined keys, in seconds
+static constexpr double stepTime = 1.0 / 60; // seconds; views can't show faster changes
 
 namespace
 {
-// In a live run the devices move everything at once, and clicks pick single objects. What was selected before comes back.
+// Switches to single selection during a live run, where devices move everything at once and clicks select single
+// objects. Restores the former selection afterwards.
 class SingleSelection
 {
   public:
@@ -113,7 +116,7 @@ class ChannelRun
     bool endedInTake() const { return hasLastTake; }
 
   private:
-    // Playback shows what the scene does without the devices, and leaves the run where it was.
+    // During playback, the scene moves without the devices. Afterwards the run continues at its former frame.
     class Playback
     {
       public:
@@ -172,7 +175,7 @@ class ChannelRun
         if (isRecording)
             stopRecording();
         if (!recorded.empty())
-            VN_frameCurrent = VN_secToFrame(recorded.front().first); // ready to be played
+            VN_frameCurrent = VN_secToFrame(recorded.front().first); // so that the user can play it
         if (take)
             setup.loadsLastTake = hasLastTake = endTake();
         if (keeps)
@@ -206,7 +209,7 @@ class ChannelRun
         if (isPaused)
             return;
         if (!drivers.exchange())
-            end(true); // what they gave stays
+            end(true); // keep what the drivers have sent
         const bool isFirst = isRecording && time == recordedFrom;
         if (isRecording)
             time = std::min(recordedFrom + float(irix::now() - recordingSince), lastTime());
@@ -270,7 +273,7 @@ class ChannelRun
         showState();
     }
 
-    // The next pass goes on from there. Behind the last frame is none: it begins where this one did.
+    // Ends a pass. The next one starts at its end, or again at its start if the last frame was reached.
     void stopRecording()
     {
         isRecording = false;
@@ -284,7 +287,7 @@ class ChannelRun
         showState();
     }
 
-    // 3 at once, then a number less every two seconds. After 0 it begins
+    // Counts down from 3, one number every two seconds, and then starts the recording.
     void count()
     {
         const int left = 3 - int((irix::now() - *countdown) / 2);
@@ -346,7 +349,7 @@ class ChannelRun
 
         std::ranges::sort(times);
         if (!times.empty())
-            times.push_back(to); // also where a device has fallen silent
+            times.push_back(to); // the end also gets a key if the device stopped sending
         float next = from;
         for (const float each : times) {
             if (each < next && each != to)
@@ -427,7 +430,7 @@ class ChannelRun
         return written;
     }
 
-    // ---- The user
+    // ---- User input
 
     void showState() const
     {
@@ -529,7 +532,7 @@ class ChannelRun
         showState();
     }
 
-    // A held key makes a click one of its own tool.
+    // A click with a held key belongs to the tool of that key.
     void obey(VN_Event event)
     {
         switch (event.type) {
@@ -556,7 +559,7 @@ class ChannelRun
         }
     }
 
-    // While it records, a press means that wherever the mouse is: no menu or slider holds up the recording.
+    // During a recording, a press counts wherever the mouse is, so that no menu or slider can stop the recording.
     bool obeyPress()
     {
         const int device = gl::qtest();
@@ -593,7 +596,7 @@ class ChannelRun
             if (!vn_eventFilter(event))
                 obey(*event);
             if (held != VN_KEYMODE_NIL && VN_supraMode == VN_KEYMODE_NIL)
-                showState(); // the key has told what the buttons did meanwhile
+                showState(); // while the key was held, the status line showed its mouse buttons
         } else if (!gl::inputPossible())
             end(true);
         if (VN_frameCurrent != frame && !isRecording)
@@ -604,21 +607,21 @@ class ChannelRun
     const VN_ChannelOperations kind;
     const bool blind;
     LiveConnections connections;
-    DriverRun drivers; // goes before the connections
+    DriverRun drivers; // destroyed before the connections
 
     std::optional<SingleSelection> selection;
 
-    float time = VN_frameToSec(VN_frameCurrent); // of the scene
+    float time = VN_frameToSec(VN_frameCurrent); // in the scene, in seconds
     bool isPaused = false, isRecording = false, hasEnded = false, keeps = false;
     bool isRefinable = false, offersRefining = false;
     float recordedFrom = 0;
-    std::vector<std::pair<float, float>> recorded; // from, to
+    std::vector<std::pair<float, float>> recorded; // start and end of each pass, in seconds
     double recordingSince = 0, lastDrawn = 0;
-    std::optional<double> countdown; // since when
+    std::optional<double> countdown; // time at which it started
     int counted = -1;
-    std::optional<std::vector<VN_ChnTakeData>> take; // under way, by drivers
+    std::optional<std::vector<VN_ChnTakeData>> take; // data of each driver while a take is recorded
     std::string takePath;
-    bool hasLastTake = false; // it was under way when the run ended
+    bool hasLastTake = false; // a take was being recorded when the run ended
     __VN_Dialog *notice = nullptr;
 };
 } // namespace

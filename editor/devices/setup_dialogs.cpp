@@ -1,4 +1,4 @@
-// Setups as a whole in dialogs: reset, saved and loaded, and where takes are.
+// Dialogs that reset, save and load whole setups, and set the folder for takes
 
 #include <errno.h>
 #include <stdlib.h>
@@ -64,7 +64,7 @@ static bool sameDrivers(const _vn_Chns &a, const _vn_Chns &b)
     });
 }
 
-// What can't be used changes nothing.
+// Loads a setup. An invalid file changes nothing.
 static bool load(const char *path, bool keepDrivers)
 {
     const _vn_Chns former = *vn_vantChn;
@@ -83,7 +83,7 @@ static bool load(const char *path, bool keepDrivers)
     return false;
 }
 
-// Runs move selected objects alone.
+// Selects the driven objects, as runs only move selected objects.
 static void selectDriven()
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -113,7 +113,7 @@ int VN_dialogChnSetupGet(int keepDrivers)
     return loaded;
 }
 
-// ---- Where takes are recorded
+// ---- The folder for takes
 
 static bool isFolder(const std::string &path, int access)
 {
@@ -137,7 +137,7 @@ static std::string browse(__VN_Dialog *dialog, int item, const char *title)
     return path;
 }
 
-// "/data/walk.CHD/TAKE.0007/..." tells directory, name and number.
+// Gets directory, name and number from paths such as "/data/walk.CHD/TAKE.0007/...".
 vn_TakePlace vn_chnTakePlace(const std::string &path)
 {
     const size_t end = path.find(".CHD");
@@ -198,7 +198,7 @@ void VN_dialogChnTakeRecordSetup()
     VN_dialogClose(dialog);
 }
 
-// ---- Takes become keys
+// ---- Turn takes into keys
 
 namespace
 {
@@ -226,7 +226,7 @@ class TakeDialog
         } else if (item == BROWSE) {
             if (const std::string path = browse(dialog, FOLDER, "Take Load Directory"); !path.empty()) {
                 usesLast = false;
-                const std::filesystem::path chosen = path; // a folder, or a file in it
+                const std::filesystem::path chosen = path; // a folder of takes, or a file in it
                 std::error_code none;
                 showFolder(std::filesystem::is_regular_file(chosen, none) ? chosen.parent_path().string()
                                                                           : path);
@@ -304,6 +304,6 @@ void VN_dialogChnLoadTakeData()
     if (vn_chnPlayTake(*vn_vantChn, vn_vantChn->takePath, vn_vantChn->takeFrom, vn_vantChn->takeTo))
         VN_displayStatus("Done loading take.");
     const vn_AlwaysEvaluated evaluated;
-    VN_sceneFrameUpdate(VN_frameCurrent); // the take has gone through others
+    VN_sceneFrameUpdate(VN_frameCurrent); // loading the take evaluated other frames
     vn_refreshAll();
 }

@@ -35,11 +35,11 @@ struct Tablet {
     std::string model, port;
     int number = 0; // of the model
     int pressure = 0, buttons = 4;
-    float width = 0, height = 0; // of OTHER
+    float width = 0, height = 0; // of tablets of kind OTHER
     float resolution = 0.025f;   // length of a count
     float across = 0, up = 0;    // the area, in counts
-    int x = 0, y = 0;            // last reported
-    std::vector<uint8_t> begun;  // of a packet whose end hasn't come yet
+    int x = 0, y = 0;            // last reported position
+    std::vector<uint8_t> begun;  // start of a packet whose rest hasn't arrived yet
 };
 Tablet tablet;
 
@@ -83,7 +83,7 @@ void readLine(const char *line)
         tablet.resolution = vn_textToFloat(value);
 }
 
-// False: there is no such file
+// Returns false if there is no such file.
 bool readSettings()
 {
     FILE *file = fopen("Tablet.rsrc", "re");
@@ -124,7 +124,7 @@ int numberFrom(size_t letter)
     return tablet.model.size() > letter ? atoi(tablet.model.c_str() + letter) : 0;
 }
 
-// In counts; nothing for a model that isn't known
+// Returns the active area in counts; empty for unknown models.
 Area areaOf()
 {
     const float counts = tablet.resolution > 0 ? 1 / tablet.resolution : 0;
@@ -139,7 +139,7 @@ Area areaOf()
                                                                : find(wacomSmall);
 }
 
-// The whole screen lies within the area, whatever its size is now.
+// Scales the area so that the whole screen fits into it, whatever its present size is.
 float countsOfPixel()
 {
     return std::min(tablet.across / float(VN_xmaxscreen), tablet.up / float(VN_ymaxscreen));
@@ -224,7 +224,7 @@ void report(int x, int y, int button, bool always)
         queue(button ? button : former, button != 0);
 }
 
-// Six bytes, and for a pen that is pressed a seventh that says how much
+// Decodes six bytes, and a seventh with the pressure of the pen.
 void decode(const uint8_t *packet)
 {
     const int x = (packet[0] & 3) << 14 | bits(packet, {1, 2}, 7),
@@ -242,7 +242,7 @@ void decode(const uint8_t *packet)
         return report(x, y, value >= firm ? gl::LEFTMOUSE : 0, value != 0);
     }
     int code = packet[6] & 0x1f;
-    if (packet[0] & 0x20) // the cursor's buttons lie the other way round
+    if (packet[0] & 0x20) // the cursor has its buttons in another order
         code = code == 1 ? 2 : code == 2 ? 1 : code == 3 ? 4 : code;
     report(x, y, buttonOf(code), code != 0);
 }
@@ -261,8 +261,8 @@ void decodeBitpad(const uint8_t *packet)
         report(bits(packet, {2, 1}, 6), bits(packet, {4, 3}, 6), buttonOf(code), code != 0);
 }
 
-// The first byte of a packet has a bit that no other has, so one that lost bytes on its way is found out. How many bytes
-// are done with: the line is slow, and most packets come in pieces.
+// Returns how many bytes were decoded, since packets often arrive in parts on the slow line. Only the first byte of a
+// packet has a certain bit set, so packets with lost bytes are recognised.
 int decodeAll(const uint8_t *bytes, int count)
 {
     const bool isBitpad = tablet.protocol == BITPAD;
@@ -339,7 +339,7 @@ void VN_tabletGetData()
     tablet.begun.assign(bytes + decodeAll(bytes, count), bytes + count);
 }
 
-// Behind a button's entry stand two with the position.
+// In the queue, the entry of a button is followed by two with the position.
 void VN_tabletGetButtonUpEvent()
 {
     VN_tabletGetData();

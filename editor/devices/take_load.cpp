@@ -1,4 +1,4 @@
-// A take is played again: its values go through the connections, frame by frame, and what the objects do becomes keys.
+// Plays a take: its values go through the connections frame by frame, and the movements of the objects become keys.
 
 #include <unistd.h>
 
@@ -13,7 +13,7 @@
 #include "editor/devices/live_connections.h"
 #include "editor/devices/take_load.h"
 
-// A driver that gave nothing has no file.
+// Reads the files of all drivers. A driver that sent nothing has no file.
 static std::vector<VN_ChnTakeData> readTake(const _vn_Chns &setup, const std::string &path)
 {
     std::vector<VN_ChnTakeData> takes(setup.drivers.size());

@@ -4,9 +4,9 @@
 
 struct _vn_Chns;
 
-// Recorded takes, by the path of one. Seconds count from its begin
+// Load recorded takes, by the path of a take. Times are seconds from its start.
 
-bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from, float *to); // false: there is none
+bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from, float *to); // false: no such take
 
-// Its values go through the connections and become keys, from the current frame on
+// Sends the values of the take through the connections and turns the results into keys, from the current frame on
 bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float to);

@@ -7,18 +7,19 @@
 struct VN_ElemDict;
 struct VN_GraphicProps;
 
-// Video and film: dialogs that record pictures on disk recorders and on film or grab them from there, and the video
-// board, whose live picture can be a texture in the views.
+// Video and film: dialogs that record pictures on disk recorders and film, or grab them from disk recorders, and the
+// video board, whose live picture can be a texture in the views
 
-// The host of each disk recorder stands in Abekas.rsrc or Accom.rsrc, in the current or in the resource directory. Without one,
-// that is told and no dialog opens
-void vn_dialogRecordAbekas(); // on the network
+// The files Abekas.rsrc and Accom.rsrc, in the current or in the resource directory, name the host of each disk
+// recorder. If there is no host, the user is told and no dialog opens
+void vn_dialogRecordAbekas(); // recorder on the network
 void vn_dialogGrabAbekas();
-void vn_dialogRecordAccom(); // attached as a disk
+void vn_dialogRecordAccom(); // recorder attached as a disk
 void vn_dialogGrabAccom();
 
-void vn_dialogSolitaire(); // film recorder on the SCSI bus, VN_SOLSCSI
+void vn_dialogSolitaire(); // film recorder on the SCSI bus; VN_SOLSCSI is its device
 
-// The board is open as long as the scene that is drawn has a texture for it. Without one (VN_VIDEO, or the first there is), the
-// texture's own picture is seen. Before each drawing, in its window: texture 1 becomes the newest picture
+// Makes the newest video picture texture 1. To be called before each drawing, in the window of the view. The device
+// (VN_VIDEO, or /dev/video0) is open while the scene has a texture that shows it. Without a device, the texture shows
+// its own picture
 void vn_siriusRefresh(VN_ElemDict *dict, VN_GraphicProps *props);

@@ -63,7 +63,7 @@ static bool isPossible(const vn_RecorderJob &job, const DiskRecorder &recorder, 
     return false;
 }
 
-// Gives carry(name of the picture, place)
+// Calls carry(name of the picture, place on the recorder) for each picture.
 static bool eachPicture(const vn_RecorderJob &job, DiskRecorder &recorder, const char *message,
                         int placesEach, const std::function<bool(const std::string &name, int place)> &carry)
 {

@@ -1,4 +1,4 @@
-// What goes on film, or how far the film moves
+// The dialog that exposes pictures on film, or moves the film
 
 #include <initializer_list>
 #include <optional>
@@ -24,7 +24,8 @@ class FilmDialog
   public:
     explicit FilmDialog(__VN_Dialog *opened) : dialog(opened) {}
 
-    // None: cancelled. frames: to move the film by, in place of exposing it; below 0 back
+    // Returns nothing if cancelled. frames: if not 0, moves the film by this number instead of exposing it; below 0:
+    // back
     std::optional<vn_FilmJob> run(int *frames)
     {
         showUsable();
@@ -153,7 +154,7 @@ void vn_dialogSolitaire()
     int frames = 0;
     try {
         job = FilmDialog(dialog).run(&frames);
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // the display was closed
     }
     VN_dialogClose(dialog);
     if (!job)

@@ -165,7 +165,7 @@ class Exposures
             vn_printMessage(VN_SEVERITY_STATUS, "%s colour %s...", step, colourNames[colour]);
     }
 
-    // What is in memory already serves the next copy. Of slow ones there is one colour at a time.
+    // Colours that are in memory are used again for the next copy. Slow jobs only keep one colour at a time.
     bool expose()
     {
         const size_t atOnce = job.isFast ? 3 : 1;
@@ -205,7 +205,7 @@ class Exposures
         return done;
     }
 
-    // Its size and place on the raster
+    // Computes the size of the picture and its place on the raster.
     bool prepare(VN_Picture *picture)
     {
         const int raster = job.resolution * linesOfUnit, half = raster / 2;
@@ -219,7 +219,7 @@ class Exposures
         if (area.width > raster || area.height > raster)
             return refuse("Picture too big to fit in the selected resolution.");
 
-        // Frames of film are wider than high: without translation the picture stands on the lower border of one.
+        // Frames of film are wider than high. Without a translation, the picture is at the lower edge of the frame.
         if (job.isFitted || job.isCentred) {
             area.left = -(area.width + 1) / 2 - (job.isFitted ? 0 : job.x);
             area.top = (area.height + 1) / 2 + (job.isFitted ? 0 : job.y);
@@ -258,7 +258,7 @@ class Exposures
         fflush(stdout);
     }
 
-    // The recorder takes a byte before the picture.
+    // Adds the byte that the recorder expects before the picture.
     void keep(const uint8_t *plane, std::vector<uint8_t> *bytes) const
     {
         const size_t size = size_t(area.width) * size_t(area.height);
@@ -268,7 +268,7 @@ class Exposures
                            [&](uint8_t value) { return gamma[value]; });
     }
 
-    // Pictures for film are larger than the screen.
+    // Shows the picture on the screen, reduced if it is larger.
     void show(VN_Picture *picture)
     {
         const float zoom = std::min(float(VN_xmaxscreen + 1) / float(picture->width),
@@ -282,8 +282,8 @@ class Exposures
     FilmRecorder recorder;
     std::array<uint8_t, 256> gamma;
     std::string name;                            // of the present picture
-    FilmRecorder::Area area = {};                // of it on the raster
-    std::array<std::vector<uint8_t>, 3> colours; // as the recorder takes them; empty: not in memory
+    FilmRecorder::Area area = {};                // place of the picture on the raster
+    std::array<std::vector<uint8_t>, 3> colours; // in the recorder's format; empty: not in memory
     vn_ScreenPicture screen;
 };
 } // namespace

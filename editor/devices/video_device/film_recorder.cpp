@@ -109,7 +109,7 @@ bool FilmRecorder::sendColour(std::span<const uint8_t> bytes, bool isLast)
     return write(bytes, !isLast);
 }
 
-// ---- What it says of itself
+// ---- Settings of the recorder
 
 bool FilmRecorder::ask(uint8_t page, std::span<uint8_t> answer)
 {

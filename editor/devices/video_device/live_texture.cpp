@@ -1,4 +1,4 @@
-// The video board's picture, as a texture in the views
+// Shows the live picture of the video board as a texture in the views.
 
 #include <errno.h>
 #include <stdlib.h>
@@ -20,7 +20,7 @@ static constexpr int LIVE_PICTURE = 1; // number of the texture
 
 static struct {
     irix::VideoInput input;
-    std::vector<uint32_t> pixels; // of its last picture
+    std::vector<uint32_t> pixels; // of the last picture
     bool failed = false;
 } video;
 
@@ -71,7 +71,7 @@ static void setTextureMatrix(const float matrix[4][4])
     gl::mmode(gl::MVIEWING);
 }
 
-// Video begins with the top row, textures with the lowest.
+// Flips the texture: video starts with the top row, textures with the lowest.
 void vn_siriusSetMatrix()
 {
     static constexpr float upsideDown[4][4] = {{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {0, 1, 0, 1}};

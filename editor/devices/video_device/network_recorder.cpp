@@ -1,4 +1,5 @@
-// A recorder on the network: its frames are files with numbers for names, in the directory where its host receives.
+// A disk recorder on the network: frames are files with numbers as names, in the directory where its host receives
+// files.
 
 #include <errno.h>
 #include <fcntl.h>
@@ -47,7 +48,7 @@ class NetworkRecorder : public DiskRecorder
     {
         constexpr uintmax_t smallest = 720 * 486 * 2;
         std::error_code absent;
-        std::filesystem::remove(frame(), absent); // never the one before in its place
+        std::filesystem::remove(frame(), absent); // or a failed copy would leave the frame before
         if (!copy(remote(place), frame()))
             return false;
         const uintmax_t size = std::filesystem::file_size(frame(), absent);
@@ -58,7 +59,7 @@ class NetworkRecorder : public DiskRecorder
     }
 
   private:
-    // No option of rcp, no path before the colon
+    // Returns whether the text is a valid host name, and not an option of rcp or a path.
     static bool isName(const std::string &text)
     {
         return !text.empty() && text[0] != '-' && std::ranges::all_of(text, [](char c) {
@@ -100,7 +101,7 @@ class NetworkRecorder : public DiskRecorder
 
         while (program.isRunning()) {
             if (isStopped())
-                return false; // which ends the program
+                return false; // the program is ended with its object
             irix::pause(0.02);
         }
         const bool done = program.wait() == 0;
@@ -110,7 +111,7 @@ class NetworkRecorder : public DiskRecorder
         return done;
     }
 
-    // What the program has written
+    // Shows the user what the program has written.
     static void tell(int file)
     {
         char text[2000];

@@ -1,4 +1,4 @@
-// What is recorded on a disk recorder, or grabbed from there
+// Dialogs that record pictures on a disk recorder, or grab them from there
 
 #include <initializer_list>
 #include <optional>
@@ -20,7 +20,7 @@
 
 namespace
 {
-// Items that not all of these dialogs have, or not under the same numbers; 0 none
+// Items that only some of the dialogs have, or that have different numbers there; 0: not there
 struct Kind {
     int dialog, repeat, shortNumbers, alphaKey, matte;
 };
@@ -118,7 +118,7 @@ class RecorderDialog
 };
 } // namespace
 
-// None: cancelled
+// Returns nothing if cancelled.
 static std::optional<vn_RecorderJob> ask(const Kind &kind, const std::string &host)
 {
     __VN_Dialog *dialog = VN_dialogOpen(kind.dialog);
@@ -127,7 +127,7 @@ static std::optional<vn_RecorderJob> ask(const Kind &kind, const std::string &ho
     std::optional<vn_RecorderJob> job;
     try {
         job = RecorderDialog(dialog, kind, host).run();
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // the display was closed
     }
     VN_dialogClose(dialog);
     return job;

@@ -1,5 +1,5 @@
-// A recorder that is attached as a disk. A text written to its first block is a command, its answer stands in another one, and
-// the frame that it is told to go to lies in a window between the two.
+// A disk recorder that is attached as a disk. A command is a text in its first block, and the answer is read from
+// another block. The frame that a command goes to is then in a window between the two.
 
 #include <errno.h>
 #include <fcntl.h>
@@ -19,10 +19,10 @@
 namespace
 {
 struct Standard {
-    int lines; // of the television, by which it is named
+    int lines; // of the television standard, which is named by them
     int height;
-    int blocks; // of a frame
-    int window; // in frames from the beginning
+    int blocks; // for each frame
+    int window; // place of the window, in frames from the start
 };
 constexpr Standard standards[] = {{525, 486, 1367, 960}, {625, 576, 1621, 800}};
 
@@ -37,7 +37,7 @@ bool refuse(const char *reason)
 class VolumeRecorder : public DiskRecorder
 {
   public:
-    // Takes the descriptor
+    // opened: file descriptor, which this object closes
     VolumeRecorder(int opened, const Standard &used)
         : device(opened), standard(used), size(size_t(used.blocks) * blockSize), frame(newBuffer(size)),
           block(newBuffer(blockSize))
@@ -86,7 +86,7 @@ class VolumeRecorder : public DiskRecorder
     };
     using Buffer = std::unique_ptr<uint8_t[], Free>;
 
-    // What goes to a device past the system's memory has to lie on a page.
+    // Direct access to a device needs buffers that start on a page.
     static Buffer newBuffer(size_t bytes)
     {
         constexpr size_t page = 4096;
@@ -95,7 +95,7 @@ class VolumeRecorder : public DiskRecorder
 
     off_t windowPlace() const { return off_t(standard.window) * off_t(size); }
 
-    // The answer is in the block then.
+    // Sends a command. The answer is then in `block`.
     bool command(const char *text)
     {
         constexpr int framesToAnswer = 4;
@@ -134,8 +134,8 @@ class VolumeRecorder : public DiskRecorder
 
     const int device;
     const Standard standard;
-    const size_t size; // of a frame with what fills its last block
-    int locations = 0; // that it has; 0: not asked yet
+    const size_t size; // of a frame, with the unused rest of its last block
+    int locations = 0; // number of frames on the recorder; 0: not known yet
     const Buffer frame, block;
 };
 
@@ -145,7 +145,7 @@ std::string deviceName(const std::string &folder)
     std::string name;
     if (!file)
         return "/dev/rdsk/dks1d6vol";
-    std::getline(file, name); // which is something else
+    std::getline(file, name); // the first line is something else
     std::getline(file, name);
     return name;
 }
@@ -164,8 +164,9 @@ int linesOfTelevision(const std::string &folder)
     return lines;
 }
 
-// Past the system's memory, which would answer in place of the recorder: disks offer that, other devices do nothing else. Not
-// while it is mounted: then it is a disk of files, whose first block we would write over.
+// Opens the device without the system's cache, which would answer instead of the recorder. Disks need O_DIRECT for
+// that, other devices don't have it. O_EXCL refuses mounted disks: they contain files, whose first block a command
+// would overwrite.
 int openVolume(const std::string &name)
 {
     constexpr int flags = O_RDWR | O_EXCL | O_CLOEXEC;
