@@ -1,5 +1,5 @@
-// What the user does in a dope sheet: rows are opened, closed and switched beside their names; the zone is drawn, moved
-// and resized over the keys, and the keys with it.
+// Mouse input in dope sheets. Beside their names, rows are opened, closed and switched. Over the keys, the user draws
+// the zone, and moves and resizes it, alone or with its keys.
 
 #include <algorithm>
 #include <cstdlib>
@@ -32,7 +32,7 @@
 
 // ---- The name column
 
-// So that it is shown the same way when it is listed again
+// Stores which rows are open, so that they are open again when the rows are listed anew.
 static void rememberOpen(const vn_DopeItem &item, const vn_DopeRelation *relation)
 {
     enum { CLOSED = 0, ITEM_OPEN = 3, RELATION_OPEN = 4 };
@@ -46,7 +46,7 @@ static void rememberOpen(const vn_DopeItem &item, const vn_DopeRelation *relatio
             vn_dopeElem(curve.chapter, curve.elem)->dopeState = relation->open ? RELATION_OPEN : CLOSED;
 }
 
-// Left opens an item, then a relation; middle closes them.
+// The left button opens an item, then a relation. The middle button closes them.
 static void openOrClose(const vn_DopeRow &row, int button)
 {
     vn_DopeItem &item = vn_dopeItems[size_t(row.item)];
@@ -108,7 +108,7 @@ static vn_DopePart partAt(const vn_DopeArea &area, int x, float height)
     if (height < float(vn_dopeZoneRow.bottom) || height > float(vn_dopeZoneRow.top))
         return vn_DopePart::NONE;
 
-    constexpr int OUTSIDE = 12; // narrow frames have wider edges
+    constexpr int OUTSIDE = 12; // pixels: edges of narrow frames can be grabbed from further away
     const int outside = std::max(area.pixelsOfFrame(), OUTSIDE),
               inside = std::min(outside, (end - start) / 4);
     return x > end - inside && x <= end + outside       ? vn_DopePart::RIGHT_EDGE
@@ -117,7 +117,7 @@ static vn_DopePart partAt(const vn_DopeArea &area, int x, float height)
                                                         : vn_DopePart::NONE;
 }
 
-// An edge that is drawn beyond the other one takes its part. Keys can't be turned over
+// If an edge is dragged beyond the other one, the two swap. Keys can't be turned over, so they keep one frame.
 static vn_DopeBox resized(const vn_DopeBox &box, const Drag &drag, int by)
 {
     vn_DopeBox now = box;
@@ -180,7 +180,7 @@ static int draw(__VN_Grafport *view, const VN_Event &press)
     const vn_DopeBox box = follow(view, {frame, frame, float(row.bottom), float(row.top)},
                                   {vn_DopePart::RIGHT_EDGE, false}, press);
     vn_dopeShowZone(row, box.start, box.end);
-    VN_displayStatusMessage("Only what is in the box moves."); // until it is removed, in all modules
+    VN_displayStatusMessage("Only what is in the box moves."); // in all modules, until the box is removed
     return 1;
 }
 
@@ -199,7 +199,7 @@ static const char *messageOf(const Drag &drag, bool push)
     return !drag.movesKeys ? "Resize editing box" : push ? "Scale keys and push" : "Scale keys and drop";
 }
 
-// The model whose half-cycle mark lies there, or null
+// Returns the model whose half-cycle mark is at the pointer, or null.
 static __VN_Model *mirroredAt(const vn_DopeArea &area, const VN_Event &press)
 {
     constexpr int REACH = 4; // pixels
@@ -274,7 +274,7 @@ void vn_dopeShowButtons()
         VN_statusDisplayMouse("Draw Box", "Draw Box", "");
 }
 
-// ---- Its settings
+// ---- Settings
 
 void VN_dopeSetupDialogue()
 {

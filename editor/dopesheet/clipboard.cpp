@@ -25,9 +25,9 @@ namespace
 {
 struct CopiedCurve {
     std::string object, part;      // part: the name of a cluster
-    int relation, attribute, type; // attribute: the relation to the curve itself
-    int place;                     // among the curves of that type, in the same relation
-    std::vector<VN_Fcvkey> keys;   // free ones, from the start of the zone
+    int relation, attribute, type; // attribute: relation to the curve itself
+    int place;                     // index among the curves of this type in the same relation
+    std::vector<VN_Fcvkey> keys;   // without an owner; times from the start of the zone
 };
 struct Clipboard {
     int chapter = -1, frames = 0;
@@ -96,7 +96,8 @@ static bool isTranslation(int attribute)
     return std::find(std::begin(translations), std::end(translations), attribute) != std::end(translations);
 }
 
-// The curve of a parameter that isn't animated yet. What belongs to shapes, clusters and lattices comes with them
+// Makes the curve of a parameter that isn't animated yet. Curves of shapes, clusters and lattices can't be made without
+// their part.
 static fcurve *newCurve(const vn_DopeItem &item, const CopiedCurve &copied)
 {
     __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Keys on their way from one place to another. They are kept until others are copied; objects and curves go by their
-// names and types, so they may come from another scene.
+// The clipboard for keys, which are kept until others are copied. Objects and curves are found by their names and
+// types, so keys can be pasted into another scene.
 
-void vn_dopeCopy();  // those of the zone
-void vn_dopePaste(); // scaled into the zone; one without frames grows to take them
+void vn_dopeCopy();  // copies the keys of the zone
+void vn_dopePaste(); // scales the keys to fit into the zone; a zone without frames grows to take them

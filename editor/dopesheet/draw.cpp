@@ -1,4 +1,4 @@
-// The dope sheet as it is seen: names on the left, keys on the right
+// Draws dope sheets: names on the left, keys on the right.
 
 #include "editor/dopesheet/draw.h"
 
@@ -31,7 +31,7 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-// ---- Where things are
+// ---- Coordinates
 
 vn_DopeArea::vn_DopeArea(__VN_Grafport *view) : pixels(view->viewport)
 {
@@ -79,14 +79,14 @@ void VN_dopeSheetFrame(__VN_Grafport *view, int force)
 
     const auto start = float(VN_frameStart), end = float(VN_frameEnd);
     const bool otherFrames = force || end <= area.frames.x || area.frames.y <= start;
-    constexpr int LEAST = -30; // else few rows would be very high
+    constexpr int LEAST = -30; // otherwise few rows would be very high
     const float bottom = float(std::min(vn_dopeRows.back().bottom, LEAST)), margin = -0.05f * bottom;
     VN_Vector min = {otherFrames ? start - 1 : area.frames.x, bottom - margin, 0};
     const float beyond = 1 + 0.04f * (end - start); // so that a box can hold the last frame
     VN_Vector max = {otherFrames ? end + beyond : area.frames.y, margin, 0};
     VN_setCamView(view->camera, &min, &max, 1);
 
-    // The view may have another shape than when it was last drawn.
+    // The shape of the view may have changed since it was last drawn.
     const VN_Irect &pixels = view->viewport;
     const auto width = float(std::max(pixels.xmax - pixels.xmin + 1, 1)),
                height = float(std::max(pixels.ymax - pixels.ymin + 1, 1));
@@ -96,7 +96,7 @@ void VN_dopeSheetFrame(__VN_Grafport *view, int force)
 
 // ---- Names
 
-// It loses its end where there is no room.
+// Writes a text, and cuts off its end if there is no room.
 static void write(std::string text, int x, int y, int room)
 {
     while (!text.empty() && gl::strwidth(text.c_str()) > room)
@@ -178,7 +178,7 @@ static void line(float x1, float y1, float x2, float y2)
     gl::endline();
 }
 
-// A line for each frame, or from far away for every fifth, tenth and so on
+// Draws a line for each frame. If frames are narrow, draws one for every 5th, 10th, 50th and so on.
 static void drawFrames(const vn_DopeArea &area, const vn_DopeRow &row)
 {
     constexpr int NARROWEST = 8;
@@ -204,7 +204,7 @@ static void drawSpan(float start, float end, const vn_DopeRow &row)
     gl::setpattern(0);
 }
 
-// The frames in which a relation doesn't act
+// Marks the frames in which a relation is switched off.
 static void drawInactive(const vn_DopeRelation &relation, const vn_DopeCurve &curve, const vn_DopeRow &row)
 {
     vn_dopeEachInstance(vn_dopeElem(relation.chapter, relation.elem), curve, [&](const VN_ARelation *rel) {
@@ -230,7 +230,7 @@ struct KeyMark {
 };
 } // namespace
 
-// By frame: many curves have keys together
+// Collects the keys by frame, as many curves have keys on the same frames.
 static std::map<int, KeyMark> keyMarks(const vn_DopeArea &area, const vn_DopeRow &row)
 {
     std::map<int, KeyMark> marks;

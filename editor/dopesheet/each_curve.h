@@ -6,7 +6,7 @@
 struct __VN_Elem;
 struct VN_ARelation;
 
-// Calls visit(relation of the owner) for the instance, or for all of one expression or effect
+// Calls visit(relation of the owner) for the relation to this curve, or for all relations of one expression or effect
 template <class Visit>
 void vn_dopeEachInstance(const __VN_Elem *owner, const vn_DopeCurve &curve, Visit visit)
 {
@@ -18,7 +18,7 @@ void vn_dopeEachInstance(const __VN_Elem *owner, const vn_DopeCurve &curve, Visi
         }
 }
 
-// Calls visit(item, relation, curve) for what a row stands for: also for the same curves of other items
+// Calls visit(item, relation, curve) for each curve of a row, including the same curves of the other items of a group
 template <class Visit>
 void vn_dopeEachCurve(const vn_DopeRow &row, Visit visit)
 {

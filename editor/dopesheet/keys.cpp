@@ -1,4 +1,4 @@
-// What is done to the keys in the zone of the dope sheet
+// Edits the keys in the zone of the dope sheet.
 
 #include "editor/dopesheet/keys.h"
 
@@ -26,7 +26,7 @@
 #include "editor/dopesheet/each_curve.h"
 #include "editor/ui/canvas.h"
 
-// A curve may animate several objects, but is worked on once.
+// Calls work(curve) once for each curve of the zone's row, as a curve can animate several objects.
 template <class Work>
 static void eachFcurve(Work work)
 {
@@ -41,7 +41,7 @@ static void eachFcurve(Work work)
                      });
 }
 
-// Linked keys follow those of the same parameter in the rest of the hierarchy.
+// Calls work(curve) for the curves of the same parameters in the rest of the hierarchy, where linked keys follow.
 template <class Work>
 static void eachLinkedFcurve(Work work)
 {
@@ -79,11 +79,11 @@ static void eachLinkedFcurve(Work work)
 
 namespace
 {
-// Where the keys of the zone go. Times in seconds
+// How the times of keys change, in seconds
 struct Way {
-    float start, end;   // of the keys that are meant: half a frame before those of the zone
-    float pivot, scale; // about it, then
-    float offset;       // all that moves as it is
+    float start, end;   // limits of the zone, half a frame earlier
+    float pivot, scale; // times are scaled by `scale`, with the pivot fixed
+    float offset;       // added to the times of keys that aren't scaled
     bool scales, pushesBefore, pushesAfter;
 
     bool isInside(float time) const { return time >= start && time < end; }
@@ -116,7 +116,8 @@ static void move(VN_Fcvkey *key, const Way &way)
         key->time = VN_frameToSec(VN_fkeyFrame(key));
 }
 
-// Of two keys on one frame the one that came stays. True: keys were lost so
+// Changes the times of a curve's keys. If two keys come to the same frame, the moved one replaces the other. Returns
+// true if keys were lost.
 static bool retime(fcurve *fcv, const Way &way, bool onlyLinked)
 {
     if (fcv->nbKeys <= 0)
@@ -209,13 +210,14 @@ static void clear(fcurve *fcv, float start, float end, bool onlyLinked)
     vn_fcurveSetChanged(fcv);
 }
 
-// Of an expression it is the one to its own element, not those to what it reads.
+// Returns whether the relation has a switch. Expressions have it in the relation to their own element, not in those to
+// elements that they read.
 static bool hasSwitch(const VN_ARelation *rel)
 {
     return rel->id != VN_REL_EXPRESSION_LINK || rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
 }
 
-// Each relation has a curve that says when it acts.
+// Switches the relations on or off within a range, by keys in the curve that each relation has for this.
 static void activate(float start, float end, bool active)
 {
     vn_dopeEachCurve(
@@ -282,7 +284,7 @@ static vn_DopeState stateOf(int on, int all)
     return on == all ? vn_DopeState::ON : on == 0 ? vn_DopeState::OFF : vn_DopeState::MIXED;
 }
 
-// The relation from the model to its part, which switches the part as a whole
+// Calls visit(relation) for the relation from the model to its part, which switches the part as a whole.
 static void eachToPart(const vn_DopeItem &item, const vn_DopeRelation &part,
                        const std::function<void(VN_ARelation *)> &visit)
 {
@@ -310,7 +312,7 @@ vn_DopeState vn_dopeState(const vn_DopeRow &row)
     return stateOf(on, all);
 }
 
-// What such a relation made of its model doesn't stay without it.
+// Removes the deformed shape of the model, which must not stay when the relation that made it is off.
 static void dropShape(const vn_DopeRelation &relation)
 {
     const __VN_Elem *elem = vn_dopeElem(relation.chapter, relation.elem);
@@ -342,7 +344,7 @@ void vn_dopeSwitch(const vn_DopeRow &row)
                                         ? "Deactivate shapes in the row of the relation type."
                                         : "Deactivate lattices in the row of the relation type.");
 
-    const bool on = vn_dopeState(row) != vn_DopeState::ON; // clusters never go off, and leave it mixed
+    const bool on = vn_dopeState(row) != vn_DopeState::ON; // clusters are never off, and leave the state MIXED
     vn_dopeEachCurve(
         row, [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
             if (relation.id == VN_REL_MODEL_CLUSTER)
