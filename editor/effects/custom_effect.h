@@ -1,21 +1,21 @@
 #pragma once
 
-// Custom effects in the menus
+// Menus and commands of custom effects
 
-// Run the effect behind an entry, each in the menus of its module
+// Run the effect of a menu entry, for the menus of each module
 void VN_cusModelMenu(int menuId, int entry);
 void VN_cusMotionMenu(int menuId, int entry); // also channel drivers and f-curve menus
 void VN_cusMatterMenu(int menuId, int entry);
 void VN_cusToolsMenu(int menuId, int entry);
 void VN_cusActorMenu(int menuId, int entry);
 
-// The Motion module's menus for curves of selected effects; once its menus are read. 0 they aren't there
+// Adds the menus for curves of selected effects to the Motion module. Returns 0 if the module's menus weren't read yet
 int VN_cusSetupDynamicMenus();
-int VN_cusBuildFcvMenu(int module, int menuId); // fills one; 1: it stays empty
-bool vn_cusCurveMenu(int menuId, int entry);    // a choice in them; false: it was in another one
+int VN_cusBuildFcvMenu(int module, int menuId); // fills one of these menus; returns 1 if it stays empty
+bool vn_cusCurveMenu(int menuId, int entry);    // runs an entry of these menus; false: the entry is in another menu
 
-// ---- On the selected icon
+// ---- Commands on the selected icon
 
 void VN_cusEditParameters();
-void VN_cusActivateEffect(int on); // 0 detaches
+void VN_cusActivateEffect(int on); // 0: detaches the effect
 void VN_cusFreeze();

@@ -1,4 +1,4 @@
-// The buttons by which a dialog keys its values, all at once, and goes from key to key
+// The buttons of a dialog that key all its values at once, and go from key to key
 
 #include <math.h>
 
@@ -57,7 +57,7 @@ static std::vector<fcurve **> keyedCurves(VN_CustomDialog *dialog)
     return curves;
 }
 
-// Behind the last key comes the first one.
+// Returns the frame of the next or previous key. The last key is followed by the first one.
 static int nearestKey(const std::vector<fcurve **> &curves, int frame, bool isForward)
 {
     std::vector<int> frames;
@@ -73,7 +73,7 @@ static int nearestKey(const std::vector<fcurve **> &curves, int frame, bool isFo
     return here == frames.begin() ? frames.back() : here[-1];
 }
 
-// isKept: a curve's last key
+// isKept: a key wasn't deleted, as it was the last one of its curve
 static bool deleteKeys(const std::vector<fcurve **> &curves, int frame, bool isDso, bool *isKept)
 {
     bool any = false;

@@ -4,18 +4,19 @@
 
 struct __VN_UDF;
 
-// At the frame, and tells the user. isDso: the effect's curves are there from the start, and keep a key. The frame to show
-// now, or -1 when nothing has changed
+// Sets or deletes keys at the frame, or finds the next or previous key, and tells the user. isDso: curves of the effect
+// exist from the start and must keep a key. Returns the frame to show now, or -1 if nothing has changed
 int vn_cusKeyValues(VN_CustomDialog *dialog, vn_CusKeyStep step, int frame, bool isDso);
 
-// A value may have been changed by hand though it has a curve, which would win. A level curve gets the new value; true:
-// another one has more to it, and stays as it is. frame: at which the values were shown
+// The user may have changed values without keying them, although they have curves, which override them. A curve whose
+// keys all have the same value gets the new value; other curves don't change, and the function returns true. frame:
+// frame at which the values were shown
 bool vn_cusFlattenCurves(VN_CustomDialog *dialog, int frame);
 
-// ---- What the dialog shows, before it is accepted
+// ---- Trying values before the dialog is accepted
 
-void vn_cusTryValues(VN_CustomDialog *dialog, bool apply); // in the scene: at the dialog's frame, or here
+void vn_cusTryValues(VN_CustomDialog *dialog, bool apply); // updates the scene; apply false: at the frame in the dialog
 bool vn_cusSaveShader(VN_CustomDialog *dialog, __VN_UDF *shader);
 void vn_cusBeginPreview(VN_CustomDialog *dialog, __VN_UDF *shader);
-void VN_customShaderballRefresh(); // nothing without a preview
+void VN_customShaderballRefresh(); // does nothing without a preview
 void vn_cusEndPreview();

@@ -1,5 +1,5 @@
-// What a dialog shows is tried before it is accepted: in the scene, and on the ball that shows a shader. The values are lent
-// copies for that while; only shaders are saved with them.
+// Tries the values of a dialog before it is accepted: in the scene, and on the ball that shows a shader. For this, the
+// effect or shader gets copies of its values for a moment. Only saved shaders keep them, in their file.
 
 #include <unistd.h>
 
@@ -23,7 +23,7 @@
 namespace
 {
 
-// While it lives, a list of values is a copy with what the dialog shows.
+// Replaces the values of a dialog by a copy with what the user has typed, for as long as this object exists.
 class ShownValues
 {
   public:
@@ -42,7 +42,7 @@ class ShownValues
     custom_value_struct *former;
 };
 
-// The shader has them too, and nothing of what it was written as before.
+// Also gives the copied values to the shader, and clears the text of its former values.
 class ShownShader
 {
   public:
@@ -83,7 +83,7 @@ void vn_cusTryValues(VN_CustomDialog *dialog, bool apply)
     if (VN_frameCurrent == former)
         return;
 
-    // The views go on showing what was tried.
+    // The views aren't drawn again, so they still show the tried values.
     VN_frameCurrent = former;
     VN_sceneFrameUpdate(former);
 }
@@ -120,7 +120,7 @@ void vn_cusEndPreview()
     preview = {};
 }
 
-// The tracer would stop at a picture that isn't there.
+// Returns whether all picture files exist, since a missing one would stop the ray tracer.
 static bool areFilesThere(const __VN_Dialog *dialog)
 {
     for (int i = 1; i <= dialog->nitems; ++i) {

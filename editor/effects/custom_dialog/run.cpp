@@ -1,4 +1,5 @@
-// The dialog of an effect or shader, from its opening to Ok or Cancel. Some items have their meaning by their number.
+// Runs the dialog of an effect or shader, from opening to Ok or Cancel. The meaning of some items depends on their
+// number.
 
 #include <math.h>
 #include <stdlib.h>
@@ -32,7 +33,7 @@
 namespace
 {
 
-// From VN_CUS_KEY_SET to KEY_LABEL they stand only in dialogs of values that can be keyed.
+// Only dialogs whose values can be keyed have the items from VN_CUS_KEY_SET to KEY_LABEL.
 enum Item { OK = 1, CANCEL, FRAME = 7, KEY_LABEL, SAVE_SHADER, ABOUT, COMMENT };
 
 enum Result { ACCEPTED = 1, CANCELLED = -1, EFFECT_FAILED = 0, EFFECT_STOPPED = -2 };
@@ -115,7 +116,7 @@ class Run
             VN_setTexed(items, FRAME, std::to_string(vn_cusDialogRun.frame).c_str());
     }
 
-    // What is still to be made can't be tried or keyed.
+    // Fills the items. An effect that doesn't exist yet can't be tried or keyed.
     void fill()
     {
         if (applyItem)
@@ -128,7 +129,7 @@ class Run
                 VN_setStateGhost(items, item, !edit);
         }
         items->source = canKey && edit ? dialog : nullptr;
-        // A shared object has seen its dialog filled, and may have changed it.
+        // The functions of a shared object have already filled the dialog, and may have changed it.
         isDso ? showFrame() : show(VN_frameCurrent);
         if (shader && vn_dataOf<VN_TextEdit>(items, COMMENT))
             VN_setTexed(items, COMMENT, shader->description ? shader->description : "");
@@ -154,7 +155,7 @@ class Run
             while (!isOver)
                 handle(VN_dialogHandleEvent(items));
         } catch (const gl::NoInput &) {
-            end(CANCELLED); // nobody is there any more
+            end(CANCELLED); // the display was closed
         }
     }
 
@@ -164,10 +165,10 @@ class Run
         isOver = true;
     }
 
-    // Not every description has a button for it.
+    // Returns whether the user leaves the dialog without one of its buttons, as not all dialogs have one for it.
     static bool leaves(const VN_Event *event)
     {
-        return vn_dialogQuits || (event->device == gl::ESCKEY && event->code != -1); // on its release
+        return vn_dialogQuits || (event->device == gl::ESCKEY && event->code != -1); // when the key is released
     }
 
     void handle(const VN_Event *event)
@@ -223,7 +224,7 @@ class Run
             VN_setStateItem(items, radio->group[i], 0);
     }
 
-    // ---- What the functions of a shared object want to know
+    // ---- Calls to the functions of a shared object
 
     std::string textOf(int item) const
     {
@@ -247,7 +248,7 @@ class Run
         return !isFloat || fabsf(vn_textToFloat(before.c_str()) - vn_textToFloat(edit->text)) >= 1e-5f;
     }
 
-    // False: it wants no more
+    // Tells the effect that an item has changed. Returns false if the effect ends the dialog.
     bool tell(int item)
     {
         if (vn_cusIsRefusal(vn_cusItemChanged(effect, item)))
@@ -259,7 +260,7 @@ class Run
         return true;
     }
 
-    // A text has changed when the user turns to another item.
+    // Tells the effect what a click has changed. A typed text is only reported when the user goes to another item.
     bool tellEffect(int item, const VN_Scroll *scroll)
     {
         if (vn_cusIsRefusal(vn_cusDialogRun.answer))
@@ -371,14 +372,14 @@ class Run
     VN_CustomDialog *dialog;
     __VN_Dialog *items;
     const bool edit;
-    __VN_UDF *shader;                  // whose parameters they are, or null
-    custom_effect_list_struct *effect; // that they belong to, or null
+    __VN_UDF *shader;                  // the shader whose parameters are shown, or null
+    custom_effect_list_struct *effect; // the effect whose parameters are shown, or null
     const bool isDso, canKey;
     const char *description;
-    int applyItem = 0, refreshItem = 0; // 0: it has none
-    int refreshes = 0;                  // the preview, after each change
+    int applyItem = 0, refreshItem = 0; // 0: the dialog has no such item
+    int refreshes = 0;                  // 1: updates the preview after each change
     int typedInto = 0;
-    std::string before; // what stood there
+    std::string before; // text of the item `typedInto` before the user changed it
     int result = CANCELLED;
     bool isOver = false;
 };

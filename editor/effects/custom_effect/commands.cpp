@@ -1,4 +1,4 @@
-// What the user does with the icon that is selected
+// Commands on the effect whose icon is selected
 
 #include "core/anim/updlist.h"
 #include "core/database/attdict.h"
@@ -34,7 +34,7 @@ static custom_effect_list_struct *selectedEffect()
     return effect;
 }
 
-// What is seen now stays as the models' own shape.
+// Keeps the present result of the effect as the models' own shape.
 static void keepResults(const custom_effect_list_struct *effect)
 {
     for (const custom_command_list_struct *command = effect->commands.next; command;
@@ -71,7 +71,7 @@ void VN_cusFreeze()
     keepResults(effect);
     VN_graflistDeleteGrafnode(vn_currentGrafList(),
                               VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL));
-    VN_sceneRefresh(); // other effects on these models go on from there
+    VN_sceneRefresh(); // evaluates other effects on these models again
 }
 
 void VN_cusActivateEffect(int on)

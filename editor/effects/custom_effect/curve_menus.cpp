@@ -1,5 +1,6 @@
-// Two menus of the Motion module, for the effects whose icons are selected: one shows the curves of their values in the
-// f-curve editor, the other makes them level. They are filled each time they open, with a menu for each kind of effect.
+// Two menus of the Motion module for the effects whose icons are selected: one shows the curves of their values in the
+// f-curve editor, the other makes these curves level. Each time they open, they are filled with a submenu for each kind
+// of effect.
 
 #include <string.h>
 
@@ -33,7 +34,7 @@ namespace
 enum { SHOW_MENU = 2050, RESET_MENU = 2051 };
 constexpr const char *everything = "All";
 
-using Effects = std::map<std::string, std::vector<custom_effect_list_struct *>>; // by module and name
+using Effects = std::map<std::string, std::vector<custom_effect_list_struct *>>; // by module and name of the effect
 
 Effects selectedEffects()
 {
@@ -61,7 +62,7 @@ void eachCurve(const std::vector<custom_effect_list_struct *> &effects, Work wor
                     work(effect, value, i);
 }
 
-// A short one, as curves of other objects have it
+// Returns a short name, such as the curves of other objects have.
 std::string labelOf(const custom_effect_list_struct *effect, const custom_value_struct *value)
 {
     __VN_AttribGroup *group =
