@@ -1,6 +1,7 @@
-// Whole curves follow the pointer, or their tagged keys: they are moved, or scaled in time or value. Who grabs the first or
-// the last key of a curve takes all selected ones along, and each keeps its other end; any other key changes its own curve.
-// All is reckoned from the keys as they were at the press, so the way back leads back.
+// Moves whole curves, or their tagged keys, with the pointer, or scales them in time or value. If the user grabs the
+// first or the last key of a curve, all selected curves follow, and their other ends stay fixed when scaled. Any other
+// key changes only its own curve. The new keys are always computed from those at the press, so moving the pointer back
+// restores them.
 
 #include <algorithm>
 #include <cmath>
@@ -27,9 +28,9 @@ struct Curve {
 };
 
 struct Grip {
-    std::vector<Curve> curves; // those that follow
-    Keys keys;                 // of the curve that was grabbed
-    int key;                   // from 0
+    std::vector<Curve> curves; // the curves that follow the pointer
+    Keys keys;                 // of the grabbed curve, at the press
+    int key;                   // index of the grabbed key
     bool taggedOnly;
 
     bool isFirst() const { return key == 0; }
@@ -42,13 +43,13 @@ static bool isLocked(const VN_Fcvkey &key)
     return vn_fkeyType(key) == VN_KEY_LOCKED;
 }
 
-// The path says what value its keys have.
+// Returns whether the value of the key can change. Keys on a path get their value from the path.
 static bool hasFreeValue(const VN_Fcvkey &key)
 {
     return !isLocked(key) && vn_fkeyType(key) != VN_KEY_PATH;
 }
 
-// change(key, its number, all keys of the curve as they were)
+// Calls change(key, its index, all keys of the curve at the press) for each key that follows.
 template <class Change>
 static void changeKeys(const Grip &grip, Change change)
 {
@@ -78,7 +79,7 @@ static void scaleTime(VN_Fcvkey &key, float factor, float origin)
     vn_scaleSlopes(key, factor, 1);
 }
 
-// A key between the ends stays between them.
+// Moves a key between the ends and scales the times on both sides of it. The ends stay fixed.
 static void scaleTimeAround(const Grip &grip, float seconds)
 {
     const float first = grip.keys.front().time, last = grip.keys.back().time,

@@ -1,4 +1,4 @@
-// Curves in their views: frames to the right, values upwards.
+// Draws curves in their views: frames to the right, values upwards.
 
 #include <algorithm>
 
@@ -72,7 +72,7 @@ void VN_scannerDraw(__VN_Grafport *view)
 
 namespace
 {
-// The curve's points in pixels, as picking finds them
+// Points of a key in pixels, at the same places as for picking
 struct KeyPoints {
     VN_PickPoint key, in, out;
     bool hasIn, hasOut;
@@ -84,7 +84,7 @@ static bool isCurved(const VN_Fcvkey &key)
     return key.interp >= VN_INTERP_SPLINE;
 }
 
-// Only curved segments have a slope to change.
+// Returns whether the key has a slope handle on this side. Only curved segments have slopes to change.
 int vn_hasSlopeHandle(const fcurve *fcv, int key, int out)
 {
     return vn_slopeDraw && (out ? isCurved(fcv->keys[key]) : key > 0 && isCurved(fcv->keys[key - 1]));
@@ -98,7 +98,8 @@ static void line(const VN_PickPoint &from, const VN_PickPoint &to)
     gl::endline();
 }
 
-// Handles that go their own ways have colours of their own; dashed ones follow the neighbouring keys.
+// Handles with different slopes on both sides have their own colours. The slopes of dashed handles follow from the
+// neighbouring keys.
 static void drawHandles(const VN_Fcvkey &key, const KeyPoints &at)
 {
     const vn_PlanesKept kept;

@@ -26,7 +26,7 @@ static fcurve *selectedCurve(const __VN_GrafNode *node)
     return node->type == VN_GRAF_FCURVE && node->selected ? static_cast<fcurve *>(node->data) : nullptr;
 }
 
-// The curve of an effect may have several nodes.
+// Returns each curve once, as the curve of an effect can have several nodes.
 static std::vector<fcurve *> curvesOfEditor(bool onlySelected)
 {
     std::vector<fcurve *> curves;
@@ -59,7 +59,7 @@ std::vector<fcurve *> vn_curvesToChange()
 
 // ---- Before and after a change
 
-static bool moveTheScene = false; // curves that were saved since it was evaluated
+static bool moveTheScene = false; // curves were saved for a change since the scene was last evaluated
 
 void vn_saveCurve(fcurve *fcv)
 {
@@ -113,7 +113,7 @@ void vn_showCurves()
     vn_refreshDopeSheets();
 }
 
-// ---- Under the pointer
+// ---- The pointer
 
 bool vn_isCurveView(const VN_Event *event)
 {

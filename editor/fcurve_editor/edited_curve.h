@@ -8,29 +8,29 @@
 struct __VN_Grafport;
 struct VN_Event;
 
-// What the commands of the editor share: which curves they mean, the key under the pointer, and what is to be done before
-// and after a curve is changed:
+// Functions shared by the commands of the f-curve editor. They return the curves to edit and the key under the pointer,
+// and do what is needed before and after a change:
 //
 //     vn_saveCurve(fcv);
 //     ... change its keys
 //     vn_keysChanged(fcv);
 //     vn_showCurves();
 
-std::vector<fcurve *> vn_editedCurves();   // all of the editor, in its order
-std::vector<fcurve *> vn_selectedCurves(); // those of them that are selected
+std::vector<fcurve *> vn_editedCurves();   // all curves in the editor, in its order
+std::vector<fcurve *> vn_selectedCurves(); // the selected ones
 std::vector<fcurve *>
-vn_curvesToChange(); // selected ones, for a command: if there are none, the user is told
+vn_curvesToChange(); // the selected ones, for a command; if there are none, the user is told
 
-void vn_saveCurve(fcurve *fcv);                                         // for an undo, before a change
-void vn_saveCurves(const std::vector<fcurve *> &curves);                // of all in one step
-void vn_eachSelectedCurve(const std::function<void(fcurve *)> &change); // what it saves is one step
-void vn_keysChanged(fcurve *fcv); // brings them into order, with new slopes
+void vn_saveCurve(fcurve *fcv);                                         // before a change, for undo
+void vn_saveCurves(const std::vector<fcurve *> &curves);                // as one undo step
+void vn_eachSelectedCurve(const std::function<void(fcurve *)> &change); // as one undo step
+void vn_keysChanged(fcurve *fcv); // sorts the keys and computes their slopes
 bool vn_replaceKeys(
     fcurve *fcv,
-    const std::vector<VN_Fcvkey> &keys); // other ones in order; false: no memory, nothing changed
-void vn_showCurves(); // in all views that show keys; after a change the scene follows them, too
+    const std::vector<VN_Fcvkey> &keys); // the new keys; false: out of memory, nothing has changed
+void vn_showCurves(); // redraws all views that show keys; after a change, also evaluates the scene
 
-// ---- Under the pointer
+// ---- The pointer
 
 enum class vn_KeyPart { KEY, IN_HANDLE, OUT_HANDLE };
 
@@ -41,21 +41,22 @@ struct vn_PickedKey {
     explicit operator bool() const { return curve != nullptr; }
 };
 
-bool vn_isCurveView(const VN_Event *event); // it is a press in one
+bool vn_isCurveView(const VN_Event *event); // the event is a press in a view with curves
 
-// As a squared distance in pixels. What takes keys away is more exact than what drags them
+// Squared distance in pixels within which a key is hit. Deleting a key needs a closer click than moving it
 enum class vn_Reach { NEAR = 50, AROUND = 900 };
-vn_PickedKey vn_pickKey(const VN_Event *event, vn_Reach reach); // the nearest one of the selected curves
+vn_PickedKey vn_pickKey(const VN_Event *event, vn_Reach reach); // the nearest key of the selected curves
 
-// The frame, as x, and the value at a pixel; onGrid: at the view's steps, where they are on. False: there is none
+// Gets the frame, as x, and the value, as y, at a pixel. onGrid: on the grid of the view, if it is on. Returns false if
+// there is no such place
 bool vn_curvePlace(__VN_Grafport *view, int x, int y, bool onGrid, VN_Vector *place);
 
-// Where the pointer goes from a press on, while a button is held: each new place
+// Follows the pointer from a press until the buttons are released
 class vn_PointerPath
 {
   public:
     explicit vn_PointerPath(const VN_Event *press);
-    bool next(int *x, int *y); // false: released
+    bool next(int *x, int *y); // waits for the next place; false: released
 
   private:
     int lastX, lastY;

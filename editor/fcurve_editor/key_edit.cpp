@@ -1,4 +1,4 @@
-// Single keys under the mouse: they are moved, added and deleted, and get other slopes and segments.
+// Edits single keys with the mouse: moves, adds and deletes them, and changes their slopes and segments.
 
 #include <algorithm>
 
@@ -148,7 +148,7 @@ void VN_cdragVector(VN_Event *event, int, int freely)
 
 // ---- Adding and deleting
 
-// The keys beside that time keep their slopes.
+// Fixes the slopes of the keys beside this time, so that a new key doesn't change them.
 static void holdNeighbours(fcurve *fcv, float time)
 {
     const int next = VN_fcvKeyTimeGreaterThan(fcv, 0, time);
@@ -157,7 +157,8 @@ static void holdNeighbours(fcurve *fcv, float time)
             fcv->keys[i].slopeFlags |= VN_SLOPE_SET_BY_USER;
 }
 
-// At the pointer, and it follows it. With Shift the key lies on the curve, which stays as it is
+// Adds a key at the pointer, which the user can drag at once. With Shift, adds the key on the curve, which keeps its
+// shape.
 static void addKey(const VN_Event *event)
 {
     fcurve *fcv = vn_getSelectedFcurvePointer();
@@ -216,7 +217,7 @@ void VN_fcurveMoveKey(VN_Event *event)
 
 // ---- Slopes and segments
 
-// A click on a slope handle changes nothing.
+// Changes the key under the pointer. Clicks on a slope handle do nothing.
 template <class Change>
 static void changePicked(const VN_Event *event, Change change)
 {

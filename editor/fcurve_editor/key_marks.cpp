@@ -10,7 +10,7 @@
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
 
-// --- edits of one key
+// --- Edits of one key
 
 static void setTag(VN_Fcvkey &key, int tag)
 {
@@ -27,7 +27,7 @@ static void flipLock(VN_Fcvkey &key)
     vn_fkeySetType(key, vn_fkeyType(key) == VN_KEY_FREE ? VN_KEY_LOCKED : VN_KEY_FREE);
 }
 
-// --- where the editor's user points
+// --- Keys to edit
 
 static fcurve *selectedCurve(const __VN_GrafNode *node)
 {
@@ -42,7 +42,7 @@ static void saveHistory(fcurve *fcv)
 
 enum class Undo { NO, YES };
 
-// All keys of the selected curves
+// Edits all keys of the selected curves.
 template <class Edit>
 static void editAllKeys(Undo undo, Edit edit)
 {
@@ -66,10 +66,11 @@ static const VN_GrafList *curvesOf(const __VN_Grafport *view)
     return view ? vn_viewGrafList(view) : nullptr;
 }
 
-// A curve in a view has three points a key: the key itself, then the ends of its slope handles.
+// In a view, each key has three points: the key itself, and the ends of its two slope handles.
 static constexpr int pointsOfKey = 3;
 
-// The key under the pointer, in each selected curve. A handle under it ends the search: it is meant for that.
+// Edits the key under the pointer in each selected curve. Stops if a slope handle is there, as the click is meant for
+// that.
 template <class Edit>
 static void editPickedKeys(VN_Event *event, Undo undo, Edit edit)
 {
@@ -92,7 +93,7 @@ static void editPickedKeys(VN_Event *event, Undo undo, Edit edit)
     }
 }
 
-// The keys inside a rectangle that the user drags
+// Edits the keys inside a rectangle that the user drags.
 template <class Edit>
 static void editFramedKeys(VN_Event *event, Undo undo, Edit edit)
 {
@@ -120,7 +121,7 @@ static void editFramedKeys(VN_Event *event, Undo undo, Edit edit)
     }
 }
 
-// --- the commands
+// --- Commands
 
 void vn_fcurveSetAllKeyTags(int tag, int toggle)
 {

@@ -1,5 +1,6 @@
-// The names of the editor's curves, in the upper right corner of each view that shows them, below those of the named
-// selections that hold curves. A click selects. The rows are made anew whenever they are needed: curves come and go.
+// The list of curve names, in the upper right corner of each view with curves. Named selections that contain curves are
+// listed first. A click selects a row. The rows are made again for each use, as curves can be added and deleted at any
+// time.
 
 #include <algorithm>
 #include <vector>
@@ -28,7 +29,7 @@
 
 int32_t VN_showFcvGrps = 1;
 
-// ---- Rows. Each tells its node, and the texts are those of the nodes
+// ---- Rows. Each has a pointer to its node, and shows a text that the node owns
 
 static bool holdsCurves(const __VN_GrafNode *node)
 {
@@ -56,7 +57,7 @@ static __VN_GrafNode *nodeOf(const __VN_Textnode &row)
     return reinterpret_cast<__VN_GrafNode *>(row.value);
 }
 
-// Graph lists begin with what came last.
+// Lists named selections and curves. Graph lists start with the newest node, so the order is reversed.
 static std::vector<__VN_Textnode> &currentRows()
 {
     static std::vector<__VN_Textnode> rows;
@@ -87,7 +88,7 @@ static int widthFor(const std::vector<__VN_Textnode> &rows)
     return width;
 }
 
-// As high as its rows, or as the view; null: there is nothing to show, or no room
+// Returns the list, as high as its rows or as the view. Null: there are no rows, or the view is too small.
 static VN_Scroll *listOf(const __VN_Grafport *view)
 {
     static VN_TextView texts[4];
@@ -133,7 +134,7 @@ int vn_inWFcvList(__VN_Grafport *view, int x, int y)
 
 // ---- Clicks
 
-// All that a named selection holds, in place of what was selected
+// Selects the contents of a named selection instead of the former selection, or deselects them.
 static void clickSelection(__VN_GrafNode *clicked, const std::vector<__VN_Textnode> &rows)
 {
     if (clicked->selected) {
@@ -153,7 +154,7 @@ static void clickSelection(__VN_GrafNode *clicked, const std::vector<__VN_Textno
     vn_refreshAll();
 }
 
-// The list has marked its rows; the curves follow
+// Selects the curves of the rows that the user has marked in the list.
 static void selectMarked(const std::vector<__VN_Textnode> &rows)
 {
     for (const int selected : {0, 1})

@@ -1,5 +1,5 @@
-// Sections of curves, from one time to another, go through a buffer: copied, cut, and pasted at a time or between two. Where
-// a section ends between two keys, it gets one that lies on the curve.
+// Copies and cuts sections of curves into a buffer, and pastes them at a time or between two times. If a section ends
+// between two keys, it gets a new key there, which is on the curve.
 
 #include <stdio.h>
 
@@ -25,7 +25,7 @@
 
 using Keys = std::vector<VN_Fcvkey>;
 
-static fcurve *buffer; // its first key is at 0
+static fcurve *buffer; // the copied section; its first key is at time 0
 
 fcurve *VN_getRawFcurvePointer()
 {
@@ -36,7 +36,7 @@ fcurve *VN_getRawFcurvePointer()
 
 namespace
 {
-// Keys on the frames of the ends belong to the section.
+// A curve in three parts. Keys exactly at the ends belong to the section.
 struct Parts {
     Keys before, section, after;
     float start, end;
@@ -67,7 +67,8 @@ static Parts divide(fcurve *fcv, float from, float to)
     if (last.time != first.time)
         parts.section.push_back(last);
 
-    // Where the curve is cut between its keys, what is left keeps its shape.
+    // If the curve is cut between two keys, the slopes of the keys outside the section are fixed, so that their part
+    // keeps its shape.
     if (!VN_fcvGetKeyFrame(fcv, from) && !parts.before.empty() && first.time < vn_fcurveLastKey(fcv)->time)
         holdSlope(parts.before.back());
     if (!VN_fcvGetKeyFrame(fcv, to) && !parts.after.empty())
@@ -109,7 +110,8 @@ static bool copy(const fcurve *fcv, const Parts &parts)
     return true;
 }
 
-// The gap is closed. Keys of the curve's own values may stand beside it, as the settings have it
+// Cuts the section out and closes the gap. Depending on the settings, new keys beside the gap keep the curve's values
+// there.
 static void cut(fcurve *fcv, Parts parts)
 {
     if (!copy(fcv, parts))
@@ -123,7 +125,7 @@ static void cut(fcurve *fcv, Parts parts)
 
     shift(parts.after, parts.start - parts.end);
     parts.section.clear();
-    if (parts.before.empty() && parts.after.empty()) { // a curve has a value
+    if (parts.before.empty() && parts.after.empty()) { // a curve needs at least one key
         VN_Fcvkey key = {};
         VN_fkeyInitialize(&key);
         key.time = VN_frameToSec(VN_frameStart);
@@ -151,8 +153,8 @@ static void addToValues(Keys &keys, float value)
         key.value += value;
 }
 
-// At one time, where what follows makes room, or in place of a section. Beside it stand keys of the curve's own values,
-// which the settings mostly drop again
+// Pastes the buffer at one time, where later keys make room, or in place of a section. New keys on both sides keep the
+// curve's values there, unless the settings drop them.
 static void paste(fcurve *fcv, Parts parts)
 {
     const VN_AnimSettings &settings = VN_glbAnim;
@@ -226,7 +228,7 @@ static std::string chosenFile(int toWrite, const char *title)
     return path.empty() ? path : path + ".fraw";
 }
 
-// A file may say anything.
+// Makes the keys from a file valid: removes infinite numbers, sorts the keys, and starts at time 0.
 static void makeWhole(fcurve *fcv)
 {
     Keys keys;

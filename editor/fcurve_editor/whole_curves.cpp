@@ -1,4 +1,4 @@
-// Commands on the selected curves as a whole, or on all their tagged keys
+// Commands on whole selected curves, or on all their tagged keys
 
 #include <algorithm>
 #include <cmath>
@@ -22,7 +22,7 @@
 #include "editor/fcurve_editor/edited_curve.h"
 #include "platform/gl/gl.h"
 
-// ---- Tagged keys are copied, cut, and pasted at the pointer
+// ---- Copy, cut and paste tagged keys
 
 static void copyTagged(fcurve *fcv, bool cut)
 {
@@ -82,7 +82,7 @@ void VN_swapSelectedFcvsToAux()
     VN_sceneRefresh();
 }
 
-// ---- Other times and values for all keys
+// ---- Change the times and values of all keys
 
 template <class Change>
 static void changeSelected(Change change)
@@ -107,7 +107,7 @@ static bool isRotation(const fcurve *fcv)
     return fcv->type >= VN_FCV_MODEL_ROTATION_X && fcv->type <= VN_FCV_MODEL_ROTATION_Z;
 }
 
-// Whole turns between an angle and the range of a turn from -180 on
+// Returns the full turns, in degrees, by which the angle is outside the range from -180 to 180.
 static float turns(float angle)
 {
     return 360 * float(std::floor((double(angle) + 180) / 360));
@@ -132,7 +132,7 @@ void vn_fcvSetContinuousAngles()
     });
 }
 
-// Locked keys too: among others that move they would get between other keys.
+// Scales all times. vn_fcurveScale() leaves out locked keys, which would then be between the wrong keys.
 static void scaleAllTimes(fcurve *fcv, float factor)
 {
     for (int i = 0; fcv && i < fcv->nbKeys; ++i) {
@@ -162,13 +162,13 @@ void vn_dictFcurvesScale(VN_ElemDict *dict, float factor)
     vn_eachValueCurve(dict, scale);
 }
 
-// ---- Cycles become keys
+// ---- Turn cycles into keys
 
 namespace
 {
 struct Cycle {
     std::vector<VN_Fcvkey> keys;  // of one period
-    VN_Fcvkey second, secondLast; // on the curve, a frame from its ends
+    VN_Fcvkey second, secondLast; // keys on the curve, one frame after its start and one before its end
     double period;
 };
 } // namespace
@@ -185,8 +185,9 @@ static VN_Fcvkey copyAt(const VN_Fcvkey &from, double time)
     return key;
 }
 
-// The keys of the period `number` after the first one, or before it. Two periods meet at one time with two values, so one
-// of them begins a frame later, or ends a frame earlier.
+// Adds the keys of a copied period; number: periods after the original one, or before it if below 0. Where two periods
+// meet, the curve has two values at one time, so the later period starts a frame later, or the earlier one ends a frame
+// earlier.
 static void addPeriod(const Cycle &cycle, int number, double from, double to, std::vector<VN_Fcvkey> &keys)
 {
     const double shift = number * cycle.period;
@@ -233,7 +234,7 @@ static void freezeCycle(fcurve *fcv, float from, float to)
         if (number != 0)
             addPeriod(cycle, number, from, to, keys);
     for (VN_Fcvkey key : cycle.keys) {
-        if (key.time == first || key.time == last) // they get neighbours
+        if (key.time == first || key.time == last) // the cycle's copies add keys next to them
             key.slopeFlags |= VN_SLOPE_SET_BY_USER;
         keys.push_back(key);
     }
