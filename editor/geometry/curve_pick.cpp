@@ -32,7 +32,7 @@ __VN_Model *VN_splineGet()
     return nullptr;
 }
 
-// In the space of the curve's model. Null: the curve has no length
+// Returns the curve as a linear spline, in the space of its model. Null: the curve has no length.
 static vn_SplinePtr linearPath(const __VN_Model *curve, int steps)
 {
     if (VN_Spline *spline = vn_modelSpline(curve))

@@ -1,4 +1,4 @@
-// The selected contours are extruded, or in polygon mode the selected polygons.
+// Extrudes the selected contours or, in polygon mode, the selected polygons.
 
 #include <stdlib.h>
 
@@ -52,7 +52,7 @@ struct Settings {
 };
 } // namespace
 
-static Settings settings; // of the last time
+static Settings settings; // those that were last accepted
 
 // ---- The dialog ----
 
@@ -66,7 +66,7 @@ static void grey(__VN_Dialog *dialog, int first, int last, bool greyed)
         VN_setStateGhost(dialog, item, greyed);
 }
 
-// The dialog keeps what is greyed from one opening to the next: each time all of it is told.
+// Sets the state of all items each time, as the dialog keeps the greyed ones from its last opening.
 static void greyWhatDoesntCount(__VN_Dialog *dialog, const Settings &now, bool isNurbs)
 {
     const bool ofPolygons = VN_glbManip.target == VN_MANIP_POL, isMesh = now.what.kind == VN_SOLID_MESH,

@@ -1,3 +1,3 @@
 #pragma once
 
-int vn_extrusion(); // of the selected models, by a dialog; 1 = done
+int vn_extrusion(); // extrudes the selected models, after a dialog; 1: done

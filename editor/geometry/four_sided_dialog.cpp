@@ -30,7 +30,7 @@ void vn_nurbsFourSidedDialog(__VN_FourSidedData **data)
             choose(dialog, former);
         VN_dialogClose(dialog);
     } else {
-        vn_fourSidedAccepted = 1; // nobody can refuse the choice that stands
+        vn_fourSidedAccepted = 1; // without a dialog, the present choice is used
     }
 
     *data = VN_fourSidedDataAllocate();

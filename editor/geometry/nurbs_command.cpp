@@ -23,7 +23,7 @@ static bool mayCut(const VN_NurbsDir &dir, double t)
     return false;
 }
 
-// null stays null
+// Adds a piece to the scene. Returns null if geometry is null.
 static __VN_Model *addPiece(const char *name, VN_ModelType type, void *geometry, __VN_Model *source)
 {
     __VN_Model *piece = nullptr;
@@ -61,7 +61,7 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
     const vn_Pieces pieces = {addPiece("nurbs", VN_MODELTYPE_NURBS_SURFACE, first, model),
                               addPiece("nurbs", VN_MODELTYPE_NURBS_SURFACE, second, model)};
 
-    // Pictures run along u, and against v.
+    // Textures run along u, but against v.
     const auto cut = float((t - dir.start) / (dir.end - dir.start));
     if (pieces.first && dir.closed) {
         const float start = direction ? 1 - cut : cut;
@@ -73,7 +73,7 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
     return pieces;
 }
 
-// insert(definition): 0 when there are enough
+// insert(definition) inserts the knots, and returns 0 if there are enough already.
 static int insertKnots(__VN_Model *model, const std::function<int(void *definition)> &insert,
                        const char *refusal)
 {
@@ -99,7 +99,8 @@ static int insertKnots(__VN_Model *model, const std::function<int(void *definiti
 
 namespace
 {
-// A parameter by its place between two knots. Where knots follow the points, each shape of a model has others
+// A parameter, stored as its place between two knots. The knots of other shapes can differ if they are computed from
+// the points.
 struct PlaceAmongKnots {
     int nbKnots, span;
     double parameter, share;

@@ -4,37 +4,37 @@ struct __VN_Model;
 struct __VN_NurbsCrv;
 struct VN_NurbsSrf;
 
-// Cutting and refining NURBS, and taking curves off their surfaces. Pieces and curves are new models of the scene,
-// placed as the model that they come from, which stays as it is.
+// Commands that cut and refine NURBS, and extract curves from surfaces. Pieces and curves become new models of the
+// scene, with the transformation of the original model, which isn't changed.
 
-// The pieces; what was closed, and is opened there, gives only one
+// The pieces of a cut. Closed curves and surfaces are only opened by it, so they have no second piece
 struct vn_Pieces {
     __VN_Model *first, *second;
 };
 
-// `curve` is what the model shows. None: an open one ends there, which the user is told
+// curve: the geometry that the model shows. Returns no pieces if an open curve ends at u, and tells the user
 vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double u);
 vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t,
-                             int direction); // 0 at u = t
+                             int direction); // 0: cuts at u = t, 1: at v = t
 
-// Knots in all shapes, so many that as many derivatives as `continuity` still go on there. The curve keeps its
-// shape, its clusters follow. 0: there are enough, which the user is told
+// Inserts knots at a parameter into all shapes, until only as many derivatives as `continuity` are continuous there.
+// The curve keeps its shape, and clusters follow. Returns 0 if there are enough knots already, and tells the user
 int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity);
-int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity); // 0 at u = t
+int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity); // 0: at u = t, 1: at v = t
 
-// ---- In dialogs, at a parameter that the user chooses. With `sample` they begin at one that was picked
+// ---- Dialogs, in which the user chooses the parameter. sample: a picked sample, whose parameter is shown first
 
 void VN_nurbsCrvCut(__VN_Model *model, int sample);
-void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample); // 0 cuts the surface, 1 takes curves off it
+void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample); // 0: cuts the surface, 1: extracts curves
 void VN_nurbsSubdivision(__VN_Model *model);
 void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick);
 
-// ---- They open what is closed, and close what is open. 1 = confirmed and done
+// ---- Open or close. 1: confirmed and done
 
 int VN_dialogNurbsCrvClose(__VN_Model *model);
 int VN_dialogNurbsSrfClose(__VN_Model *model);
 
-// ---- Two become one, which is new
+// ---- Merge two into a new one
 
 void vn_dialogNurbsCrvMerge(__VN_Model *model); // with a curve that the user picks
 

@@ -1,4 +1,4 @@
-// The commands that ask for a simple shape and put it into the scene.
+// Commands that ask for the measures of a simple shape and add it to the scene.
 
 #include <algorithm>
 #include <cmath>
@@ -35,7 +35,7 @@
 
 namespace
 {
-// Of what kind the geometry is: each has a button, unless it is 0, and its own choices of types or degrees
+// A kind of geometry, with its button (0: none) and its choices of types or degrees
 struct Kind {
     int button;
     vn_Choice choices[2];
@@ -50,7 +50,7 @@ struct Kind {
     }
 };
 
-// What a command remembers for the next time
+// The choices of a command, which are kept for the next time
 struct Kinds {
     Kind all[3];
     int current = 0;
@@ -74,7 +74,7 @@ struct Kinds {
                 continue;
             if (clicked) {
                 clicked->chosen = item - clicked->first;
-                // The first choice of a kind goes for both directions.
+                // If a click also changes the kind, its choice is used for both directions.
                 if (k != kinds->current)
                     for (vn_Choice &choice : kind.choices)
                         choice.chosen = clicked->chosen;
@@ -103,7 +103,7 @@ constexpr Kinds curveKinds(int types, int nurbs, int degrees)
     return {{{0, {{types, 3}, {}}}, {nurbs, {{degrees, 3}, {}}}, {}}};
 }
 
-// The first of the buttons for each direction
+// The first button for each direction
 struct Directions {
     int u, v;
 };
@@ -115,7 +115,7 @@ constexpr Kinds surfaceKinds(int mesh, int patch, Directions types, int nurbs, D
              {nurbs, {{degrees.u, 3}, {degrees.v, 3}}}}};
 }
 
-// The answers are read from the dialog that was closed. Null: cancelled
+// Shows a dialog. Returns it when closed, so that its fields can be read; null: cancelled.
 __VN_Dialog *ask(int number, Kinds *kinds = nullptr)
 {
     __VN_Dialog *dialog = VN_dialogOpen(number);
@@ -127,7 +127,7 @@ __VN_Dialog *ask(int number, Kinds *kinds = nullptr)
                : nullptr;
 }
 
-int stepsOf(__VN_Dialog *dialog, int item) // files hold 16 bits
+int stepsOf(__VN_Dialog *dialog, int item) // files store 16 bits
 {
     return std::clamp(VN_getTexedLong(dialog, item), -INT16_MAX, INT16_MAX);
 }
@@ -166,7 +166,7 @@ bool areEnough(int u, int v, int leastU, int leastV)
            refuse("The steps in U and V must be at least %d and %d", leastU, leastV);
 }
 
-// Without geometry there is nothing to show: who makes it knows why.
+// Adds a model to the scene. Does nothing without geometry, whose maker has told the user why.
 void add(const char *name, VN_ModelType type, void *geometry)
 {
     __VN_Model *model = type == VN_MODELTYPE_NULL ? VN_modelAllocate(name)
@@ -188,7 +188,7 @@ void addMesh(const char *name, VN_Mesh *mesh)
 
 void addSolid(int number, const char *name, VN_Mesh *(*make)(float size))
 {
-    using enum dialogs::tetrahedron::Item; // all of them have the same
+    using enum dialogs::tetrahedron::Item; // all these dialogs have the same items
     __VN_Dialog *dialog = ask(number);
     const float size = dialog ? VN_getTexedFloat(dialog, SIZE) : 0;
     if (dialog && isSize(size))
@@ -199,7 +199,7 @@ using RoundMaker = VN_Mesh *(*)(float height, float radius, int longitude, int b
 
 void addRound(int number, const char *name, RoundMaker make)
 {
-    using enum dialogs::cylinder::Item; // the cone has the same
+    using enum dialogs::cylinder::Item; // the dialog of the cone has the same items
     __VN_Dialog *dialog = ask(number);
     if (!dialog)
         return;

@@ -1,6 +1,7 @@
 #pragma once
 
-// Primitives: each asks for its measures and adds its model. They are the entries of menu 20, in this order.
+// Dialogs that ask for the measures of a primitive and add it to the scene. They are the entries of menu 20, in this
+// order.
 
 void VN_dialogGetCircle();
 void VN_dialogGetArc();
@@ -16,4 +17,4 @@ void VN_dialogGetOctahedron();
 void VN_dialogGetIcosahedron();
 void VN_dialogGetDodecahedron();
 void VN_dialogGetRectGrid();
-void VN_dialogGetNull(); // asks nothing
+void VN_dialogGetNull(); // adds a null without a dialog

@@ -1,5 +1,5 @@
-// The settings of proportional editing. Its profile is edited in a graph: from the dragged point, where points follow
-// wholly, to the distance where they don't any more.
+// The settings of proportional editing. The profile is edited in a graph: it starts at the dragged point, which other
+// points follow completely, and ends at the distance beyond which they don't move.
 
 #include <algorithm>
 #include <string>
@@ -62,7 +62,7 @@ struct Graph {
 
 static VN_ProportionSettings edited;
 
-// 0 the distance, 1 the weight; t from 0 to 1
+// Evaluates the profile, a Bezier curve. axis 0: distance, 1: weight; t: from 0 to 1
 static float profileAt(int axis, float t)
 {
     const float *p = edited.profile, s = 1 - t;
@@ -117,7 +117,7 @@ static int drawGraph(__VN_Dialog *dialog)
     return 1;
 }
 
-// The end of the curve only goes up and down.
+// Drags a handle of the curve. The end of the curve can only be moved up and down.
 static void dragHandle(__VN_Dialog *dialog)
 {
     const Graph graph = graphOf(dialog);
@@ -143,7 +143,7 @@ static void dragHandle(__VN_Dialog *dialog)
     }
 }
 
-// A distance has one weight.
+// Returns whether each distance has a single weight.
 static bool isProfile()
 {
     for (int i = 1; i < 100; ++i)
@@ -160,7 +160,7 @@ static void setProfile(float x1, float y1, float x2, float y2)
 
 // ---- The dialog ----
 
-// The curve keeps its shape.
+// Changes the distance at which the profile ends. The curve keeps its shape.
 static void takeLimit(__VN_Dialog *dialog)
 {
     float limit = VN_getTexedFloat(dialog, LIMIT);

@@ -2,8 +2,8 @@
 
 #include <stdint.h>
 
-// Proportional editing: points that are near a dragged one come along.
+// Proportional editing: points near a dragged point move with it.
 
-extern int32_t VN_editProp;   // it is on
+extern int32_t VN_editProp;   // 1: switched on
 void vn_proportionalToggle(); // menu
 void vn_dialogProportional(); // menu

@@ -1,4 +1,4 @@
-// The selected contours are turned round an axis.
+// Revolves the selected contours round an axis.
 
 #include "editor/geometry/revolve_command.h"
 
@@ -51,7 +51,7 @@ struct Settings {
 };
 } // namespace
 
-static Settings settings; // of the last time
+static Settings settings; // those that were last accepted
 
 // ---- The dialog ----
 

@@ -1,3 +1,3 @@
 #pragma once
 
-void vn_revolution(); // of the selected curves round an axis, by a dialog
+void vn_revolution(); // revolves the selected curves round an axis, after a dialog

@@ -12,14 +12,14 @@ using enum dialogs::skinning::Item;
 
 namespace
 {
-// What the dialog opens with the next time
+// The choices with which the dialog opens the next time
 struct Choices {
-    int surface = 1; // or polygons
+    int surface = 1; // 0: polygons
     int splineType = 2, nurbsType = 2, parametrisation = 0;
     int cap = 0, close = 0;
 };
 
-// Radio buttons next to each other, with the choice that they stand for. Only sections of that kind have them
+// A group of radio buttons for one choice. They are used for NURBS sections or for splines, as `nurbs` says.
 struct Group {
     int first, count;
     int Choices::*choice;

@@ -10,7 +10,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 
-// ---- What they make
+// ---- Kind of geometry
 
 void vn_SolidChoice::fit(bool isNurbs)
 {

@@ -6,37 +6,37 @@ struct __VN_Dialog;
 struct __VN_GrafNode;
 struct __VN_Model;
 
-// What the commands that extrude and revolve the selected contours have in common.
+// Functions shared by the commands that extrude and revolve the selected contours
 
-// ---- What they make: polygons, or surfaces as the contour is one of splines or of NURBS
+// ---- Kind of geometry: polygons, or a surface of the contour's own kind, with splines or NURBS
 
 enum vn_SolidKind { VN_SOLID_MESH, VN_SOLID_PATCH, VN_SOLID_NURBS };
 
 struct vn_SolidChoice {
     int kind = VN_SOLID_MESH;
-    int patchType = 0, degree = 2; // buttons, from 0
+    int patchType = 0, degree = 2; // index of the button
 
-    // What such contours can't become are polygons.
+    // Changes the choice to polygons if the contour can't become such a surface
     void fit(bool isNurbs);
     int16_t isSurface() const { return kind != VN_SOLID_MESH; }
-    int32_t surfaceType(int32_t other) const; // as the relations store it; of polygons `other`
+    int32_t surfaceType(int32_t other) const; // as relations store it; for polygons, returns `other`
 };
 
-// The buttons of a dialog for it; the types are three each, next to each other
+// The buttons for the choice in a dialog. Types and degrees have three buttons each, next to each other
 struct vn_SolidButtons {
     int mesh, patch, nurbs, patchTypes, degrees;
 
     void show(__VN_Dialog *dialog, const vn_SolidChoice &choice) const;
-    bool click(int item, vn_SolidChoice *choice) const; // false: none of them
+    bool click(int item, vn_SolidChoice *choice) const; // false: the item is none of them
 };
 
 // ---- The selected models
 
-// 0, and the user knows why: the contour has too few points to be drawn
+// Returns false and tells the user if the contour has too few points to be drawn
 bool vn_contourIsDrawn(const __VN_Model *contour);
 
-// A new solid joins the scene, selected, with a copy of its contour's first material.
+// Adds a new solid to the scene and selects it. It gets a copy of the contour's first material
 __VN_GrafNode *vn_addSolid(__VN_Model *solid, __VN_Model *contour);
 
-// What wasn't made, at the end; empty: all is well
+// Warns at the end if solids couldn't be made. why: the reason; "": all were made
 void vn_warnOfSolids(const char *why);

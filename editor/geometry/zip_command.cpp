@@ -1,5 +1,5 @@
-// The user picks a point on each of two surfaces, says in which direction its row runs, and how far the band reaches,
-// while he sees the result.
+// The user picks a point on each of two surfaces, chooses in which direction its row runs, and sets how far the band
+// reaches. The views show the result at once.
 
 #include <algorithm>
 #include <stdio.h>
@@ -61,16 +61,16 @@ static void hideRow(const __VN_GrafNode *node)
         static_cast<VN_NurbsSrf *>(model->definition)->showPickedRow = 0;
 }
 
-// False: given up
+// Returns false if cancelled.
 static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
 {
     using enum dialogs::zip_direction::Item;
-    static int across = 0; // as it was chosen last
+    static int across = 0; // the last choice
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;
 
-    // Of others no points are drawn.
+    // Points are only drawn on selected models.
     const VN_SelectState selected = node->selected;
     if (selected == VN_SELECTED_NOT)
         node->selected = VN_SELECTED_NODE;
@@ -98,7 +98,7 @@ static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
 
 namespace
 {
-// The zipped surface as it was, for each new try
+// A copy of the zipped surface, which is restored before each new try
 class FormerSurface
 {
   public:
@@ -111,7 +111,7 @@ class FormerSurface
         void *now = model->data[model->curdef];
         if (model->type == VN_MODELTYPE_PATCH) {
             VN_patchTransferPoints(static_cast<VN_Patch *>(geometry), static_cast<VN_Patch *>(now));
-        } else if (void *fresh = copyOf(geometry)) { // with what is drawn on it
+        } else if (void *fresh = copyOf(geometry)) { // with the curves that are drawn on it
             std::swap(*static_cast<VN_NurbsSrf *>(now), *static_cast<VN_NurbsSrf *>(fresh));
             dispose(fresh);
         }
@@ -139,7 +139,8 @@ class FormerSurface
     void *geometry;
 };
 
-// A text in the dialog, with two controls behind it, and what may not meet it where the surface is closed
+// A field with two controls behind it, for the extent on one side. On closed surfaces, it must not meet the opposite
+// extent.
 struct Extent {
     int item;
     int32_t VN_RelZipData::*value, VN_RelZipData::*opposite;
@@ -159,7 +160,7 @@ static void showExtents(__VN_Dialog *dialog, const VN_RelZipData &band)
     }
 }
 
-// Control points of a zipped surface along a direction that goes round, 0 where it doesn't
+// Returns the number of control points of the zipped surface along a direction, if it is closed there, else 0.
 static int roundOf(const __VN_Model *model, const VN_RelZipData &band, bool rows)
 {
     const bool alongU = (band.zipFlag == 0) == rows;
@@ -172,7 +173,7 @@ static int roundOf(const __VN_Model *model, const VN_RelZipData &band, bool rows
     return dir.closed ? dir.noPoints : 0;
 }
 
-// What the item says, within the limits. In a closed direction the other side gives way
+// Reads a field and keeps it within the limits. In a closed direction, the opposite extent is reduced if necessary.
 static VN_RelZipData readExtent(__VN_Dialog *dialog, const Extent &extent, VN_RelZipData band,
                                 const VN_RelZipData &limits, const __VN_Model *zipped)
 {
@@ -182,7 +183,7 @@ static VN_RelZipData readExtent(__VN_Dialog *dialog, const Extent &extent, VN_Re
     return band;
 }
 
-// False: given up, or not possible
+// Returns false if cancelled or not possible.
 static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *band)
 {
     VN_RelZipData limits;
@@ -224,7 +225,7 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
 namespace
 {
 struct PickedPoint {
-    __VN_GrafNode *node = nullptr; // null: the command is over
+    __VN_GrafNode *node = nullptr; // null: the command ends
     int index = -1;
     int32_t flag = 0;
 
@@ -232,7 +233,7 @@ struct PickedPoint {
 };
 } // namespace
 
-// `other`: the support, once there is one
+// other: the point on the first surface; null for the first point
 static PickedPoint pickPoint(const char *prompt, const PickedPoint *other)
 {
     VN_displayMouse(prompt, prompt, "Cancel");

@@ -2,4 +2,4 @@
 
 struct VN_Event;
 
-void vn_patchZip(VN_Event *event); // a band between two surfaces, from the points that the user picks
+void vn_patchZip(VN_Event *event); // makes a band between two surfaces, from points that the user picks

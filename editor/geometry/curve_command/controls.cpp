@@ -1,4 +1,5 @@
-// Where a curve or surface begins, which way it runs, and whether it is closed, chosen as one looks at it
+// The dialog that sets where a curve or surface begins, which way it runs, and whether it is closed. The views show the
+// result.
 
 #include <algorithm>
 #include <string>
@@ -32,16 +33,16 @@ namespace
 using enum dialogs::curve_controls::Item;
 
 struct Controls {
-    std::vector<int> operations; // items, in the order of the clicks
+    std::vector<int> operations; // the clicked items, in their order
     int shiftU = 0, shiftV = 0;
 };
 
-// What the dialog shows of a geometry
+// What the dialog offers for a geometry
 struct Extent {
     bool isSurface = false;
-    int mostU = 0, mostV = 0; // of the shifts
+    int mostU = 0, mostV = 0; // largest shifts
     int closedU = 0, closedV = 0;
-    bool fixedU = false, fixedV = false; // neither opened nor closed
+    bool fixedU = false, fixedV = false; // can't be opened or closed
 };
 } // namespace
 
@@ -125,7 +126,7 @@ struct ControlsDialog {
     __VN_Dialog *dialog;
     vn_ShapePreview preview{model};
     Controls controls;
-    bool isWriting = false; // into the fields, which would tell of it
+    bool isWriting = false; // the fields are being set, which also calls back
 
     void takeShifts();
     void write(int item, int value, int most);
@@ -134,7 +135,7 @@ struct ControlsDialog {
 };
 } // namespace
 
-static ControlsDialog *running; // the toolkit calls back with the dialog alone
+static ControlsDialog *running; // callbacks of the toolkit only get the dialog
 
 void ControlsDialog::write(int item, int value, int most)
 {

@@ -1,4 +1,4 @@
-// Curves and surfaces are cut in two, and opened or closed.
+// Cuts curves and surfaces in two, and opens and closes them.
 
 #include <string>
 
@@ -44,13 +44,13 @@ static __VN_GrafNode *lastSelectedModel()
 
 namespace
 {
-// One half: it stands where the whole one does, looks like it, and has the clusters of its points
+// One half of a cut model, with its transformation and materials, and the clusters of its points
 struct Piece {
     void *geometry;
-    int keep = 1; // 0: the cut has left nothing of it
+    int keep = 1; // 0: the cut leaves nothing of this half
     int *map;
     bool cutsV = false;
-    float from = 0, to = 1; // of the whole one's pictures, in that direction
+    float from = 0, to = 1; // part of the whole model's textures, in the direction of the cut
 
     Piece(__VN_Model *whole, void *geometry)
         : geometry(geometry), map(VN_indexModifAllocate(whole, VN_IMODIF_REMOVED))
@@ -106,7 +106,7 @@ void vn_cutPatch(__VN_Model *model, int pick)
     const float cut = alongV ? float(piece->uLinePoints - 1) / float(patch->uLinePoints - 1)
                              : float(piece->vLinePoints - 1) / float(patch->vLinePoints - 1);
     first.cutsV = second.cutsV = !alongV;
-    first.from = second.to = 1 - cut; // pictures run against both
+    first.from = second.to = 1 - cut; // textures run against both directions
     addPieces(model, &first, &second, "pcut");
     if (isGuide)
         vn_warnUser("Guidelines can't be cut: the nearest real line was.");
@@ -178,7 +178,7 @@ void vn_modelCut(VN_Event *event)
 
 // ---- Opening and closing ----
 
-// 1 U, 2 V, 0 cancelled
+// Returns 1 for U, 2 for V, or 0 if cancelled.
 static int askForDirection(const VN_Patch *patch)
 {
     using enum dialogs::open_or_close_a_patch::Item;

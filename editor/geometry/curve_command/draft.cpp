@@ -1,5 +1,5 @@
-// An open curve goes on from its end in the plane of X and Y: by points at a distance and an angle, or by an arc that
-// continues it. The last of them follows the values while these are changed.
+// Continues an open curve from its end in the XY plane: by points at a distance and an angle, or by arcs. The last
+// point or arc changes with the values while the user edits them.
 
 #include <math.h>
 
@@ -36,7 +36,7 @@ namespace
 {
 struct Values {
     int32_t isArc = 0;
-    float distance = 1, turn = 0; // degrees, as the sweep
+    float distance = 1, turn = 0; // turn and sweep are in degrees
     float radius = 1, sweep = 90;
     int32_t steps = 4;
 };
@@ -48,9 +48,9 @@ struct Drafting {
     __VN_Dialog *dialog = nullptr;
     Values values;
     int done = 0, undone = 0;
-    std::vector<int> added = {}; // points, each time: also those that were undone
-    bool isEndKept = false;      // the history has the end that the curve came with
-    Values former = values;      // of the arc that it may have come with
+    std::vector<int> added = {}; // points added by each step, also by undone ones
+    bool isEndKept = false;      // the original end of the curve is saved for undo
+    Values former = values;      // of the arc with which the original curve may end
 
     __VN_Model *model() const { return vn_grafnodeModel(node); }
     VN_Spline *curve() const { return static_cast<VN_Spline *>(model()->definition); }
@@ -64,13 +64,13 @@ struct Drafting {
 } // namespace
 
 static Values remembered;
-static Drafting *running; // the toolkit calls back with the dialog alone
+static Drafting *running; // callbacks of the toolkit only get the dialog
 
 constexpr float radian = 0.0174532925f;
 
 // ---- What is added ----
 
-// Where the curve goes at its end, in the world
+// Returns the direction of the curve at its end, in the world.
 static VN_Vector endDirection(const VN_Spline *curve)
 {
     const auto isNone = [](const VN_Vector &way) {
@@ -93,7 +93,7 @@ static VN_Vector nextPoint(const VN_Spline *curve, const Values &values)
            VN_Vector{values.distance * cosf(angle), values.distance * sinf(angle), 0};
 }
 
-// It begins at the end of the curve. Null: no sweep
+// Returns an arc that starts at the end of the curve. Null: its sweep is 0.
 static vn_SplinePtr nextArc(const VN_Spline *curve, const Values &values)
 {
     const float sweep = values.sweep * radian;
@@ -174,13 +174,13 @@ bool Drafting::readValues()
                         : differ(former.distance, values.distance) || differ(former.turn, values.turn);
 }
 
-// An arc without a sweep is none.
+// Returns whether something can be added, which isn't the case for an arc without a sweep.
 bool Drafting::canGoOn() const
 {
     return !values.isArc || nextArc(curve(), values);
 }
 
-// From when it was drafted last
+// Returns whether the original curve ends with the arc that was drafted last.
 bool Drafting::cameWithArc() const
 {
     const vn_SplinePtr world(VN_splineCopy(curve()));
@@ -200,7 +200,7 @@ bool Drafting::cameWithArc() const
     return arc != nullptr;
 }
 
-// The last point or arc is drawn anew, once there is another in its place. Before there is an arc, its values can be set
+// Replaces the last point or arc if the values have changed. While there is no arc yet, its values are only read.
 int Drafting::follow()
 {
     if (!readValues() || !canGoOn() || (done == 0 && values.isArc && !cameWithArc()))
@@ -289,7 +289,8 @@ static void runDialog(__VN_GrafNode *node)
     if (!dialog)
         return;
 
-    // Keys that only shape a curve from beside it have no end to go on from: a copy with keys on the curve does.
+    // The ends of these splines aren't at their last keys. So a copy with keys on the curve is continued in their
+    // place.
     const VN_Spline *curve = drafting.curve();
     const bool isConverted = curve->type == VN_SPLINETYPE_BSPLINE || curve->type == VN_SPLINETYPE_CARDINAL;
     if (isConverted) {
@@ -334,7 +335,8 @@ static void runDialog(__VN_GrafNode *node)
     if (item == OK)
         return;
 
-    // What was applied was undoable step by step, a copy with the first one. Now none of it has ever been.
+    // Each step can be undone, including the copy, which belongs to the first one. Undo them all and remove them from
+    // the history.
     const bool hasSteps = drafting.done > 0 || drafting.undone > 0 || drafting.isEndKept;
     int left = hasSteps ? drafting.done + drafting.isEndKept + isConverted : 0;
     while (left > 0 && VN_historyUndoRedo(0))
@@ -370,7 +372,7 @@ void vn_drafting()
         return refuse("The curve must be open,", "to do drafting.");
     if (curve->nbKey < 2)
         return refuse("The curve must have", "at least two points", "to do drafting.");
-    const int begun = vn_historyBeginCommand("Drafting"); // its steps are those of a command
+    const int begun = vn_historyBeginCommand("Drafting"); // its steps belong to one command
     runDialog(node);
     if (begun)
         vn_historyEndCommand();

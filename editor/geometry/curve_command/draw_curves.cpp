@@ -1,4 +1,4 @@
-// New curves: point by point, or along the way of the pointer
+// Draws new curves: point by point, or by following the pointer.
 
 #include <math.h>
 
@@ -34,12 +34,12 @@
 
 // ---- Settings of drawn NURBS curves ----
 
-static int32_t degree = 2;          // less one
-static int32_t parametrisation = 3; // place in the dialog
+static int32_t degree = 2;          // minus 1
+static int32_t parametrisation = 3; // index in the dialog
 
 static int uniformityOf(int choice)
 {
-    static constexpr int uniformities[] = {0, 3, 4, 2}; // as VN_NurbsSrf has them
+    static constexpr int uniformities[] = {0, 3, 4, 2}; // values of `uniformity`
     return uniformities[choice];
 }
 
@@ -120,7 +120,7 @@ void vn_addSpline(int type)
 
 // ---- Along the way of the pointer ----
 
-// Four pixels where the camera looks at
+// Returns the size of four pixels at the distance of the camera's interest.
 static double toleranceOf(const __VN_Grafport *view)
 {
     const VN_Camera &camera = *view->camera;
@@ -130,7 +130,7 @@ static double toleranceOf(const __VN_Grafport *view)
     return tan(double(camera.fov) / 2) * 2 * double(length(camera.position - camera.interest)) * 4 / height;
 }
 
-// Calls add(place) for each place of the pointer that is new, in the world, until the buttons are released
+// Calls add(place) for each new place of the pointer, in the world, until the buttons are released.
 static void followPointer(VN_Event *event, const std::function<void(const VN_Vector &place)> &add)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
@@ -150,7 +150,8 @@ static void followPointer(VN_Event *event, const std::function<void(const VN_Vec
     }
 }
 
-// While it is drawn a curve goes through all its places; then a smooth one takes its place, or none.
+// Replaces the drawn curve, which goes through all places of the pointer, by a smooth one. fitted null: only removes
+// it.
 static void replace(__VN_GrafNode *drawn, __VN_Model *fitted)
 {
     VN_graflistDeleteGrafnode(vn_currentGrafList(), drawn);
@@ -214,7 +215,7 @@ void vn_freeFormNurbsDraw(VN_Event *event)
             fitted->uniformity = 2;
         replace(drawn, fitted ? VN_modelGetNode(fitted, VN_MODELTYPE_NURBS_CURVE, "nurbs") : nullptr);
     } else if (curve->dir.closed) {
-        --curve->dir.noPoints; // the last one repeats the first
+        --curve->dir.noPoints; // the last point is the same as the first
         VN_knotsCrvReparametrization(curve);
         VN_modelTouchGeometry(vn_grafnodeModel(drawn));
     }

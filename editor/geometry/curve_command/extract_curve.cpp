@@ -20,7 +20,7 @@
 
 // ---- The command
 
-// What of the surface is under the pointer; false: nothing that could be taken
+// Gets the line of the surface under the pointer. Returns false if there is none that can be extracted.
 static bool pickOnPatch(__VN_Grafport *view, const VN_Patch *patch, __VN_ExtractData *which)
 {
     const int line = VN_splineHitSub(view);

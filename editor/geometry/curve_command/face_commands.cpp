@@ -1,4 +1,4 @@
-// Closed curves become faces, and holes of faces
+// Makes faces of closed curves, and holes in faces.
 
 #include <stdlib.h>
 
@@ -57,7 +57,7 @@ static VN_Face *faceOf(void *curve, VN_ModelType type)
     return face;
 }
 
-// The model keeps its place, its looks and its clusters.
+// Turns a curve into a face. The model keeps its place, materials and clusters.
 static void becomeFace(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
@@ -95,7 +95,7 @@ static void becomeFace(__VN_GrafNode *node)
     VN_modelTouchGeometry(model);
 }
 
-// What others move along stays a curve.
+// Adds a face beside a curve that other models move along, since it must stay a curve.
 static void addFaceBeside(__VN_Model *curve)
 {
     __VN_Model *model = VN_modelAllocate("face");
@@ -202,7 +202,7 @@ void vn_attachHole(VN_Event *event)
     vn_refreshSelected();
 }
 
-// The hole becomes a curve that lies where it was
+// Returns a curve at the place of the hole.
 static __VN_Model *curveOf(__VN_Model *model, int hole)
 {
     auto *face = static_cast<VN_Face *>(model->definition);
@@ -228,7 +228,7 @@ void vn_detachDeleteHole(VN_Event *event)
     __VN_GrafNode *node = pickedModel(event);
     if (!node)
         return;
-    // The contours of the selected face are those that can be picked.
+    // Only the contours of the selected face can be picked.
     __VN_Model *model = vn_grafnodeModel(node);
     const bool isSelected = node == vn_currentGrafList()->lastSelected;
     const int hole = isSelected && model->type == VN_MODELTYPE_FACE

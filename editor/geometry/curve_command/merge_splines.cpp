@@ -1,4 +1,4 @@
-// Two open splines become one. They stay; the new one lies in the world and has the clusters of both.
+// Merges two open splines into a new one, which has the clusters of both. The originals aren't changed.
 
 #include <algorithm>
 #include <cmath>
@@ -34,7 +34,7 @@ struct SplineDelete {
 };
 using SplinePtr = std::unique_ptr<VN_Spline, SplineDelete>;
 
-// One of the two, in the world
+// A copy of one of the two curves, in the world
 struct Half {
     __VN_Model *model;
     SplinePtr own, bezier;
@@ -50,7 +50,7 @@ struct Half {
     Half(const Half &) = delete;
     ~Half() { VN_indexModifFree(&map); }
 
-    // Keys beyond the ends, which only bend the curve, have gone when it became a Bezier curve.
+    // Returns whether the Bezier curve lacks the keys beyond the ends, which don't lie on the curve.
     bool lostEnds() const
     {
         return own->type == VN_SPLINETYPE_BSPLINE || own->type == VN_SPLINETYPE_CARDINAL;
@@ -71,7 +71,7 @@ struct Half {
             animates = false;
         }
         kluster *copies = VN_modelklusterListDuplicate(model, 1, 1, animates);
-        std::swap(model->klusters, copies); // numbers are changed in a model
+        std::swap(model->klusters, copies); // point numbers can only be changed in a model
         vn_indexClustersPropagate(model, &map);
         std::swap(model->klusters, copies);
         return copies;
@@ -79,7 +79,7 @@ struct Half {
 };
 } // namespace
 
-static int32_t method = SEGMENT; // for the next time
+static int32_t method = SEGMENT; // kept for the next time
 static float blend = 0.5f;
 
 static bool askForMethod()
@@ -93,7 +93,7 @@ static bool askForMethod()
     return vn_runRecordDialog(DIALOG, fields);
 }
 
-// Null: the user does something else, which the module answers
+// Returns null if the user does something else, which the module handles.
 static __VN_Model *pickSpline(VN_Event **event)
 {
     VN_statusDisplayMessage("Merge curves", VN_SEVERITY_MODE);

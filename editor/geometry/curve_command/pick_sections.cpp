@@ -1,4 +1,5 @@
-// Surfaces over curves that the user picks one after the other: a patch between four of them, and a skin over many
+// Makes surfaces over curves that the user picks one after the other: a patch between four curves, and a skin over
+// many.
 
 #include <stdlib.h>
 #include <string.h>
@@ -37,7 +38,7 @@
 #include "editor/view/pick.h"
 #include "platform/gl/gl.h"
 
-// What the mouse buttons do stays told: the user goes on picking.
+// Warns the user, but keeps the texts for the mouse buttons, as the picking goes on.
 static bool refuse(const char *why)
 {
     displayStatusWarning(why);
@@ -52,7 +53,8 @@ static __VN_GrafNode *pickedModel(const VN_Event *event)
 
 // ---- Between four curves ----
 
-// The surface, which follows its curves if the user wants that; null and a message
+// Returns the new surface, which follows its curves if the user has switched that on. Null: failed, and the user was
+// told.
 static __VN_Model *fillBetween(std::vector<__VN_Model *> &curves)
 {
     __VN_Model *surface = nullptr;
@@ -121,7 +123,7 @@ int vn_fourSided(VN_Event *)
 
 namespace
 {
-// What a model gives as a section of a skin: its curve, or the outer contour of a face
+// A section of a skin: the curve of a model, or the outer contour of its face
 struct Section {
     VN_Spline *spline;
     __VN_NurbsCrv *nurbs;
@@ -150,7 +152,7 @@ struct Skin {
 };
 } // namespace
 
-static std::optional<Skin> skin; // while its sections are picked
+static std::optional<Skin> skin; // exists while its sections are picked
 
 bool Skin::mayFollow(const Section &next) const
 {
@@ -186,7 +188,7 @@ void Skin::forgetDeleted()
     });
 }
 
-// The selection is the user's view of the sections.
+// Selects the sections to show them to the user.
 void Skin::select() const
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -198,7 +200,7 @@ void Skin::select() const
     VN_refreshCounter();
 }
 
-// 0: the mode ends
+// Returns 0 if the mode ends.
 int Skin::build()
 {
     if (sections.size() < 2) {
@@ -276,7 +278,7 @@ int vn_doSkin(VN_Event *event)
     std::vector<__VN_GrafNode *> &sections = skin->sections;
     const auto place = std::find(sections.begin(), sections.end(), node);
     if (event->code == gl::MIDDLEMOUSE) {
-        sections.erase(place, sections.end()); // it and those behind it
+        sections.erase(place, sections.end()); // removes the picked section and those after it
     } else if (place != sections.end()) {
         sections.erase(place);
     } else {

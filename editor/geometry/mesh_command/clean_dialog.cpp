@@ -14,7 +14,7 @@ namespace
 using enum dialogs::cleanup::Item;
 constexpr int switches[] = {MERGE_VERTICES, MERGE_POLYGONS, COMPARE_ALL, REORDER};
 
-// As it was accepted last
+// The settings that were last accepted
 struct Choices {
     int on[REORDER + 1] = {}; // by item
     float distance = 0, angle = 0;
@@ -28,7 +28,7 @@ static void setNumber(__VN_Dialog *dialog, int item, float value)
     VN_setTexed(dialog, item, text);
 }
 
-// Whoever holds the mesh keeps its address.
+// Exchanges only the contents, as callers keep the address of the mesh.
 static void reorder(VN_Mesh *mesh)
 {
     if (const vn_MeshPtr ordered(vn_orderedMesh(mesh)); ordered)
@@ -41,7 +41,7 @@ int VN_dialogMeshCleanup(VN_Mesh *mesh)
     if (!dialog)
         return 0;
 
-    // The first time it shows what its definition says.
+    // The first time, use the settings of the dialog's description.
     static Choices accepted;
     static bool isKnown = false;
     if (!std::exchange(isKnown, true)) {
@@ -60,7 +60,7 @@ int VN_dialogMeshCleanup(VN_Mesh *mesh)
     int item;
     while ((item = vn_dialogGetItem(dialog)) != OK && item != CANCEL) {
         if (item == DISTANCE || item == ANGLE)
-            chosen.on[--item] = 1; // what it is for stands before it
+            chosen.on[--item] = 1; // switches on the item before the field
         else if (item == MERGE_VERTICES || item == MERGE_POLYGONS || item == COMPARE_ALL || item == REORDER)
             chosen.on[item] = !chosen.on[item];
         else

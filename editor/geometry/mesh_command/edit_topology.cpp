@@ -1,4 +1,4 @@
-// The user adds and removes vertices, edges and polygons in the views.
+// Adds and removes vertices, edges and polygons in the views.
 
 #include <algorithm>
 #include <cmath>
@@ -30,7 +30,7 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-static constexpr float nothing = 0.0001f; // as long as this
+static constexpr float nothing = 0.0001f; // lengths below this count as 0
 static constexpr int withMarks = VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
 
 static void refresh()
@@ -44,7 +44,8 @@ static bool refuse(const char *text)
     return false;
 }
 
-// What the user sees must be what is changed. False: he was told
+// Returns whether the mesh can be edited, and tells the user if not. Deformed meshes can't, as the user must see what
+// is changed.
 static bool mayEdit(const __VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
@@ -67,7 +68,7 @@ static VN_Mesh *shownMesh(const __VN_GrafNode *node)
     return static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition);
 }
 
-// ---- What the commands do
+// ---- Edits
 
 int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
 {
@@ -82,7 +83,7 @@ int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
     if (place) {
         const float before = length(*place - a), behind = length(b - *place);
         if (std::fabs(before + behind - whole) > nothing)
-            return 0; // beside the edge
+            return 0; // not on the edge
         part = std::min(before, behind) < nothing ? 0 : before / whole;
     }
     if (whole < nothing || part == 0)
@@ -171,10 +172,10 @@ int vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN_
     return 1;
 }
 
-// ---- What is picked
+// ---- Picking
 
-// The place on the line of an edge that is nearest to the line of sight through a point of the screen. False: they run
-// the same way
+// Gets the place on the line through an edge that is nearest to the line of sight through a pixel. Returns false if the
+// two are parallel.
 static bool placeUnderPointer(__VN_Grafport *view, const __VN_Model *model, int x, int y, const VN_Vector &a,
                               const VN_Vector &b, VN_Vector *place)
 {
@@ -202,14 +203,14 @@ static bool placeUnderPointer(__VN_Grafport *view, const __VN_Model *model, int 
     return true;
 }
 
-// Of a selected node; null: there is none under the pointer
+// Returns the selected node with the edge under the pointer, or null.
 static __VN_GrafNode *pickEdge(__VN_Grafport *view, int *edge)
 {
     __VN_GrafNode *node = VN_gLSelectSelected(view, 1);
     return node && VN_graflistHitSelectionOnGrafNode(view, edge, node) ? node : nullptr;
 }
 
-// -1: none, or the user was told why not
+// Returns the vertex under the pointer, or -1.
 static int pickVertex(__VN_Grafport *view, int x, int y, __VN_GrafNode **node)
 {
     constexpr int reach = 100;
@@ -253,7 +254,7 @@ void VN_rmvVrtFromMesh(__VN_Grafport *view, int x, int y)
 
 // ---- Clicks
 
-// The view of a press that is meant for a command; null for others
+// Returns the view if the event is a press for this command, or null.
 static __VN_Grafport *pressedView(VN_Event *event)
 {
     if (event->type != VN_EVENT_VIEW || VN_checkSupra(event, -1))
@@ -262,13 +263,13 @@ static __VN_Grafport *pressedView(VN_Event *event)
     return view && view->grafList >= 0 && view->grafList < VN_nbGrafLists ? view : nullptr;
 }
 
-// A square on each vertex that was picked, and a line from one to the next and back
+// Draws a square on each picked vertex, and lines between them.
 static void markPicked(__VN_GrafNode *node, const std::vector<int> &vertices)
 {
     VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
     gl::frontbuffer(1);
     const int formerPlanes = gl::getwritemask(), formerColour = gl::getcolor();
-    gl::writemask(VN_select7WM); // which are cleared before the selection is drawn again
+    gl::writemask(VN_select7WM); // these planes are cleared before the selection is drawn again
     gl::color(VN_select1WM);
     __VN_Grafport *view = nullptr;
     while (VN_windowGetNextActive(&view)) {
@@ -306,7 +307,7 @@ static void markPicked(__VN_GrafNode *node, const std::vector<int> &vertices)
 
 namespace
 {
-// What marks the picked vertices lies over the views, and goes with the command however that ends.
+// Marks the picked vertices over the views. The marks are removed however the command ends.
 struct PickMarks {
     PickMarks() = default;
     PickMarks(const PickMarks &) = delete;
@@ -326,7 +327,7 @@ struct PickMarks {
 };
 } // namespace
 
-// The next event that says something. False: it is no press in a view, and is left to the client
+// Waits for the next event. Returns false if it isn't a press in a view; the event is then left to the caller.
 static bool readOn(VN_Event **event)
 {
     do
@@ -349,7 +350,7 @@ void VN_doAddVrtToMesh(VN_Event **event)
         VN_addVrtToMesh(view, (*event)->x, (*event)->y, (*event)->code == VN_buttonMiddle);
 }
 
-// The left button makes one edge, the middle one goes on from its end.
+// The left button makes a single edge. With the middle button, the next edge continues from its end.
 void VN_doAddEdgToMesh(VN_Event **event)
 {
     PickMarks marks;
@@ -387,7 +388,7 @@ void VN_doAddEdgToMesh(VN_Event **event)
     } while (readOn(event));
 }
 
-// Runs one of the new polygon's edges as a polygon does that is there
+// Returns whether there is a polygon that already uses this edge in this direction.
 static bool isTaken(const VN_Mesh *mesh, int from, int to)
 {
     const int edge = vn_meshFindEdge(mesh, from, to);
@@ -411,7 +412,8 @@ static void addPicked(const __VN_GrafNode *node, int vertex, std::vector<int> &v
     }
 }
 
-// A new vertex under the pointer, as far away as what the camera looks at. The user may drag it at once.
+// Closes the polygon with a new vertex under the pointer, at the distance of the camera's interest. The user can drag
+// it at once.
 static int closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode *node,
                            const std::vector<int> &vertices)
 {

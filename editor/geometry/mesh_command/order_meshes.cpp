@@ -26,7 +26,7 @@ VN_Mesh *vn_orderedMesh(VN_Mesh *mesh)
     return ordered;
 }
 
-// What bends the model goes on bending what is ordered here.
+// Orders the mesh of a model, whose deformers are kept.
 static void order(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
@@ -35,7 +35,7 @@ static void order(__VN_GrafNode *node)
         return;
     vn_leaveIfGivenUp();
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
-    if (model->orgdef) // must have the same points
+    if (model->orgdef) // the undeformed copy must have the same points
         VN_modelCopyOrgDef(model, ordered.get());
     VN_modelSubstituteIDefinition(model, 0, ordered.release());
     vn_modelIsEdited(model);

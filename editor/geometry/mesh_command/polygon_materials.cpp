@@ -1,5 +1,5 @@
-// A mesh may wear several materials: each polygon holds the index of one in the model's list. These commands work
-// on the selected mesh and its current material.
+// A mesh can have several materials: each polygon has the index of one in the model's list. These commands work on the
+// selected mesh and its current material.
 
 #include <string>
 #include <vector>
@@ -18,7 +18,7 @@
 #include "editor/geometry/mesh_command/shown_meshes.h"
 #include "editor/matter/editors.h"
 
-// The one selected mesh. Null: there is none, and the user was told
+// Returns the only selected mesh. Null: there is none, and the user was told.
 static __VN_Model *selectedMesh()
 {
     const VN_GrafList *list = vn_currentGrafList();
@@ -120,7 +120,7 @@ static void assignToSelected(__VN_Model *model, int material)
 
 namespace
 {
-// The materials and the selection of polygons, as they are now
+// A copy of the materials and the selection of polygons
 class PolygonLooks
 {
   public:
@@ -173,7 +173,7 @@ int vn_newPolygonIndex(int openEditor)
     vn_modelMakeMaterialCurrent(model, model->nbMtrl);
     vn_refreshSelected();
     if (!openEditor)
-        return 1; // the caller brings the material
+        return 1; // the caller sets the material
 
     if (vn_materialDialog()) {
         VN_cleanUpTriangle(1);

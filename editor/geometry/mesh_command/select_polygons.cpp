@@ -1,4 +1,4 @@
-// Polygons are selected by a rectangle, by tagged points, or all at once.
+// Selects polygons by a rectangle, by tagged points, or all at once.
 
 #include <algorithm>
 
@@ -49,7 +49,7 @@ bool vn_selectPolygonsByVertices(__VN_Model *model, int button, int flags)
     return found;
 }
 
-// Calls select(node, model) for each selected mesh; others are told
+// Calls select(node, model) for each selected mesh. Tells the user if other models are selected.
 template <class Select>
 static void forSelectedMeshes(Select select)
 {

@@ -4,8 +4,8 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 
-// Polygons are selected, and get their materials, in all shapes of a model and in its deformed copy alike; the
-// undeformed one stays aside. Calls visit(mesh) for each.
+// Calls visit(mesh) for all shapes of a model and for its deformed copy. The selection and the materials of polygons
+// are the same in all of them; the undeformed copy is left out.
 template <class Visit>
 void vn_forShownMeshes(const __VN_Model *model, Visit visit)
 {
@@ -20,7 +20,7 @@ inline bool vn_modelIsMesh(const __VN_Model *model)
     return model && model->type == VN_MODELTYPE_MESH && model->nbdef > 0;
 }
 
-// select(mesh, polygon, number) tells whether a polygon is selected from now on
+// select(mesh, polygon, number) returns whether a polygon is selected from now on
 template <class Select>
 void vn_selectPolygons(__VN_Model *model, Select select)
 {

@@ -1,4 +1,4 @@
-// A 2D texture is laid over rows of selected quadrilaterals: its coordinates follow the edges, by their lengths.
+// Lays a 2D texture over rows of selected quadrilaterals. Its coordinates follow the lengths of the edges.
 
 #include <optional>
 #include <vector>
@@ -25,8 +25,8 @@
 
 namespace
 {
-// A quadrilateral and one of its sides. Side i is the edge from corner i to the next one; turning left on it is
-// the next side, straight on the one after.
+// A quadrilateral and one of its sides. Side i is the edge from corner i to the next one; turned(1) is the next side,
+// turned(2) the opposite one.
 struct Side {
     int polygon, side;
     Side turned(int quarters) const { return {polygon, (side + quarters) % 4}; }
@@ -37,7 +37,7 @@ class QuadRows
   public:
     explicit QuadRows(const VN_Mesh *whose) : mesh(whose) {}
 
-    bool find(); // false: the selection is no rectangle, and the user was told
+    bool find(); // false: the selection isn't a rectangle, and the user was told
     void lay(__VN_Model *model, const vn_RowTexture &how) const;
 
   private:
@@ -49,11 +49,11 @@ class QuadRows
     }
 
     const VN_Mesh *mesh;
-    std::vector<std::vector<Side>> rows; // the side by which the way along the row leaves
+    std::vector<std::vector<Side>> rows; // for each quadrilateral, the side towards the next one in its row
 };
 } // namespace
 
-// The same edge, seen from the other polygon; none where there isn't one with four corners
+// Returns the same edge as a side of the neighbouring polygon. Empty: there is none with four corners.
 std::optional<Side> QuadRows::across(const Side &from, bool selectedOnly) const
 {
     const int number = mesh->polygons[from.polygon].nodes[from.side].edge;
@@ -70,14 +70,14 @@ std::optional<Side> QuadRows::across(const Side &from, bool selectedOnly) const
     return {};
 }
 
-// Straight on, to where the selection ends or the way comes round; the side that leads on from there
+// Goes straight on until the selection ends or the way returns to its start. Returns the side at which it stopped.
 Side QuadRows::walk(Side from, int *count) const
 {
     const int start = from.polygon;
     *count = 1;
     for (std::optional<Side> next; (next = across(from, true)) && next->polygon != start; ++*count) {
         if (*count > mesh->nbPolygons)
-            break; // a strip that crosses itself never comes round to its start
+            break; // a strip that crosses itself never returns to its start
         from = next->turned(2);
     }
     return from;
@@ -104,7 +104,7 @@ bool QuadRows::find()
     if (last < 0)
         return false;
 
-    // To one end, back to the other one, and from there up and down the last column
+    // Go to one end of a column, back to the other end, and from there along the row in both directions.
     int unused, nbRows, rowLength;
     Side corner = walk({last, 0}, &unused);
     corner = walk(corner.turned(2), &nbRows);
@@ -114,7 +114,7 @@ bool QuadRows::find()
         return refuse("the selection is not a rectangular array.");
 
     std::vector<char> seen(size_t(mesh->nbPolygons));
-    std::optional<Side> first = corner.turned(3); // by which it goes on to the next row
+    std::optional<Side> first = corner.turned(3); // towards the next row
     for (int row = 0; row < nbRows; ++row) {
         std::optional<Side> at = first ? std::optional(first->turned(3)) : first;
         std::vector<Side> &sides = rows.emplace_back();
@@ -133,7 +133,8 @@ bool QuadRows::find()
     return true;
 }
 
-// The way along a line of points from 0 to 1. A line without length is divided evenly.
+// Returns positions from 0 to 1 for points, by the distances between them. Without any distance, they are spaced
+// evenly.
 static std::vector<float> shares(const std::vector<VN_Vector> &points)
 {
     std::vector<float> way = {0};
@@ -147,7 +148,7 @@ static std::vector<float> shares(const std::vector<VN_Vector> &points)
 
 void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const
 {
-    // Lines between the rows and on both sides of them
+    // The lines of points between the rows, and on both sides of them
     const size_t nbRows = rows.size(), nbColumns = rows[0].size();
     std::vector<std::vector<VN_Vector>> lines(nbRows + 1), columns(nbColumns + 1);
     for (size_t line = 0; line <= nbRows; ++line) {
@@ -165,7 +166,8 @@ void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const
     for (const auto &line : lines)
         v.push_back(shares(line));
 
-    // By corners, not by vertices: where the rows go round, the ends of the texture meet.
+    // Coordinates are stored for corners, not for vertices: in closed rows, both ends of the texture meet at the same
+    // vertices.
     int next = 0;
     while (auto *shape = static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &next))) {
         for (size_t row = 0; row < nbRows; ++row)
@@ -197,7 +199,7 @@ int vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &how, int checkOn
 
 // ---- The command
 
-// 1 accepted. withTexture: the selected polygons get a texture of their own
+// Returns 1 if accepted. withTexture: the selected polygons get their own texture
 static int askHow(vn_RowTexture *how, bool *withTexture)
 {
     using enum dialogs::assign_2d_texture::Item;
@@ -232,7 +234,7 @@ static int askHow(vn_RowTexture *how, bool *withTexture)
     return item == OK;
 }
 
-// The selected polygons, and no others, are to wear the current material.
+// Gives the current material to the selected polygons, and only to them.
 static void separateMaterial(__VN_Model *model)
 {
     if (model->nbMtrl == 0)
@@ -268,7 +270,7 @@ void TARN_t2dAutoAssign()
     if (!vn_modelIsMesh(model))
         return displayStatusWarning("One mesh must be selected.");
 
-    static vn_RowTexture how; // as it was left
+    static vn_RowTexture how; // kept for the next time
     bool withTexture = false;
     if (!askHow(&how, &withTexture) || !vn_layTextureOnRows(model, how, 1))
         return;

@@ -1,4 +1,4 @@
-// The selected model and one that the user shows are made into a new one: united, their common part, or their difference.
+// Makes a new model from the selected one and one that the user picks: their union, intersection or difference.
 
 #include <algorithm>
 
@@ -32,7 +32,7 @@
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 
-// Null: the user was told why
+// Returns the selected model. Null: it can't be used, and the user was told why.
 static __VN_Model *firstOperand()
 {
     const VN_GrafList *list = vn_currentGrafList();
@@ -181,7 +181,8 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
     if (!results[0] && !results[1])
         return VN_displayStatusMessage("This operation has not produced any result.");
 
-    // Edges of the whole are as hard as the operands' are on average, those of a part as its operand's.
+    // A single result gets the average crease angle of both operands. Otherwise, each part gets that of its own
+    // operand.
     const VN_Mesh *source = setup->resultMode == VN_BOOLEAN_SECOND_ONLY ? b.get() : a.get();
     if (results[0] && setup->resultMode == VN_BOOLEAN_ONE_MESH)
         vn_meshSetLook(results[0], (a->creaseAngle + b->creaseAngle) / 2,

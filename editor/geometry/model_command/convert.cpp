@@ -1,4 +1,4 @@
-// The selected models change their kind: patches and NURBS surfaces become meshes, meshes triangles, curves others.
+// Converts the selected models: patches and NURBS surfaces to meshes, meshes to triangles, and curves to other kinds.
 
 #include <stdio.h>
 
@@ -49,11 +49,11 @@
 
 // ---- Surfaces
 
-// Curves taken off a surface, what is zipped to it, and trimmed copies of it
+// Relations of a surface to its extracted curves, zipped surfaces and trimmed copies
 static constexpr VN_RelationType madeOfSurfaces[] = {VN_REL_EXTRACTED_CURVE, VN_REL_SURFACE_ZIP,
                                                      VN_REL_TRIM_OR_PROJECTION};
 
-// With what lies on it
+// Returns the models that are made from the surface or lie on it.
 static std::vector<__VN_Model *> followersOf(__VN_Model *surface)
 {
     std::vector<__VN_Model *> models = vn_modelsOnSurface(surface);
@@ -66,7 +66,7 @@ static std::vector<__VN_Model *> followersOf(__VN_Model *surface)
     return models;
 }
 
-// They end up unbent somewhere else, or stay behind, in the whole film. False: the user would rather keep the surface
+// Asks the user, since models that follow the surface will stop doing so. Returns false if the user keeps the surface.
 static bool maySpoilWhatFollows(__VN_Model *surface)
 {
     const std::vector<__VN_Model *> models = followersOf(surface);
@@ -82,8 +82,8 @@ static bool maySpoilWhatFollows(__VN_Model *surface)
                             names.c_str(), "They won't any more.", "Convert", "Cancel") == 0;
 }
 
-// All definitions get the new kind, or none does. Points have other numbers then, so no cluster can hold them any more.
-// The joints of a skin hold what lies where their points were.
+// Converts all definitions of a model, or none. Clusters are deleted, as the points get new numbers. The joints of a
+// skin keep the points that are at the places of their former ones.
 template <class Make>
 static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
 {
@@ -108,7 +108,7 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
         vn_warnUser("The clusters are being deleted.");
     vn_renumberClusters(model, {nullptr, 0}, 1);
     VN_patchRemoveFitting(model);
-    for (const int relation : madeOfSurfaces) // another kind of surface has its lines elsewhere
+    for (const int relation : madeOfSurfaces) // their lines are elsewhere on another kind of surface
         vn_surfaceForgetCurve(model, relation);
     VN_modelSwapGeometry(model, &fresh->type, &fresh->nbdef, &fresh->data, &fresh->orgdef);
     fresh->definition = fresh->data[0];
@@ -119,7 +119,7 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
     return true;
 }
 
-// As many points as a curve of that type needs for one piece
+// Returns the number of points that a spline of this type needs for one segment.
 static int leastPoints(VN_SplineType type)
 {
     return type == VN_SPLINETYPE_BSPLINE || type == VN_SPLINETYPE_CARDINAL ? 4 : 2;
@@ -164,7 +164,8 @@ static bool convertNurbsSurface(__VN_GrafNode *node)
                const vn_NurbsSrfPtr srf(VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(geometry)));
                if (!srf)
                    return nullptr;
-               // Knots that follow the points would cut each shape in its own way.
+               // All shapes use the knots of the first one. Knots computed from their own points would divide each
+               // shape differently.
                constexpr int CHORD_LENGTH = 3;
                if (first->uniformity >= CHORD_LENGTH && srf->noPoints == first->noPoints) {
                    VN_nurbsTransferDirKnots(&first->uDir, &srf->uDir);
@@ -181,7 +182,8 @@ static void placePoints(VN_Mesh *mesh, const VN_Mesh *like)
     VN_meshComputesPolygonNormal(mesh, -1);
 }
 
-// How a polygon is cut depends on its form. The shapes of a model need the same triangles: those that the first one gets
+// How a polygon is divided depends on its form. All shapes of a model need the same triangles, so the first shape
+// decides.
 static vn_MeshPtr trianglesOf(VN_Mesh *mesh, const VN_Mesh *first)
 {
     vn_MeshPtr triangles(VN_meshCopy(mesh));
@@ -206,7 +208,7 @@ static bool triangulate(__VN_GrafNode *node)
     while (void *mesh = VN_modelNextDefGet(model, &next))
         made.push_back(trianglesOf(static_cast<VN_Mesh *>(mesh), static_cast<VN_Mesh *>(model->data[0])));
 
-    // Whoever holds a mesh keeps its address.
+    // Exchange only the contents, as other records keep the addresses of the meshes.
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     next = 0;
     for (const vn_MeshPtr &triangles : made) {
@@ -215,7 +217,7 @@ static bool triangulate(__VN_GrafNode *node)
             std::swap(*mesh, *triangles);
         vn_meshChanged(mesh);
     }
-    vn_renumberPolygons(model, {nullptr, 0}); // nothing tells which triangles a polygon has become
+    vn_renumberPolygons(model, {nullptr, 0}); // the triangles of a polygon aren't known
     VN_modelTouchGeometry(model);
     VN_modelChangeName(model, model->name);
     return true;
@@ -225,7 +227,7 @@ static bool triangulate(__VN_GrafNode *node)
 
 namespace
 {
-// Either the control points stay or the shape does
+// Choices for curves, which keep either their control points or their shape
 struct CurveChoices {
     enum { KEEP_POINTS, KEEP_SHAPE };
     enum Target { TO_LINEAR, TO_BEZIER, TO_NURBS };
@@ -250,7 +252,7 @@ struct CurveChoices {
     }
 };
 
-// What has become of a curve: nothing, or the geometry of a new model
+// The result of a conversion: the geometry of a new model, or nothing
 struct NewCurve {
     VN_ModelType type = VN_MODELTYPE_SPLINE;
     void *geometry = nullptr;
@@ -280,10 +282,10 @@ static void setBasis(VN_Spline *spline, VN_SplineType basis)
     const bool hadEnds = isWindowed(spline->type) && spline->phantom && !spline->closed;
     const bool getsEnds = isWindowed(basis) && !isWindowed(spline->type) && !spline->closed;
 
-    // An item that runs along the curve doesn't count the keys beyond its ends, so nothing changes for it.
+    // Models on the path ignore the keys beyond its ends, so they aren't notified when these keys are added or removed.
     const int32_t path = spline->path;
     spline->path = 0;
-    spline->type = basis; // the end keys of the others are moved
+    spline->type = basis; // set before the edits, which move the end keys of the other types
     if (hadEnds && !isWindowed(basis)) {
         spline->phantom = 0;
         VN_splineDeletePoint(spline, spline->nbKey - 1);
@@ -370,7 +372,7 @@ static NewCurve convertNurbsCurve(const __VN_NurbsCrv *curve, const CurveChoices
     return VN_nurbsCrvConvertToLinear(sampled.get());
 }
 
-// The new model beside the curve; null: there is none
+// Returns the new model beside the curve; null: there is none.
 static __VN_GrafNode *convertCurve(__VN_GrafNode *node)
 {
     using enum dialogs::convert_curve::Item;

@@ -1,4 +1,4 @@
-// A face as something else beside it: a mesh, or a face with other curves.
+// Converts a face to a new model beside it: a mesh, or a face with other curves.
 
 #include "editor/geometry/model_command/convert_face.h"
 
@@ -36,9 +36,9 @@ using FacePtr = std::unique_ptr<VN_Face, FaceDisposer>;
 
 using enum dialogs::convert_face::Item;
 enum Target { TO_MESH, TO_LINEAR, TO_NURBS };
-vn_Choice target = {FIRST_TARGET, 3}; // as it was left
+vn_Choice target = {FIRST_TARGET, 3}; // kept for the next time
 
-// The copy that is converted, and the curve whose steps are shown
+// The copy of the face that is converted, and the curve whose steps are shown
 struct FaceQuestion {
     VN_Face *face;
     int curve, first = curve;
@@ -48,7 +48,7 @@ struct FaceQuestion {
     {
         return face->isSpline ? vn_faceSpline(face, curve)->step : face->nurbsCurves[curve].noStep;
     }
-    // As the list has it
+    // Returns the text of a curve's row in the list.
     std::string row(int number) const
     {
         const int count =
@@ -90,7 +90,7 @@ struct FaceQuestion {
 };
 } // namespace
 
-// Null: a curve has too few keys.
+// Returns the face with NURBS curves. Null: a curve has too few keys.
 static VN_Face *withNurbsCurves(VN_Face *face)
 {
     if (!face->isSpline)

@@ -1,4 +1,4 @@
-// Planes that cut the selected meshes: into cells, or at the ground.
+// Cuts the selected meshes by planes: into cells, or at the ground.
 
 #include <algorithm>
 #include <cfloat>
@@ -31,7 +31,7 @@
 
 static constexpr float samePlace = 0.0001f;
 
-// The old points that are still there keep what hangs on them.
+// Replaces the mesh of a model by the cut one. Clusters and the like keep the points that still exist.
 static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
 {
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
@@ -41,10 +41,10 @@ static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
     VN_modelDeleteDefinition(model, 1);
     std::swap(*mesh, *made);
     vn_meshChanged(mesh);
-    if (model->orgdef) // must have the same points
+    if (model->orgdef) // the undeformed copy must have the same points
         VN_modelCopyOrgDef(model, mesh);
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
-    vn_renumberPolygons(model, {nullptr, 0}); // none is as it was
+    vn_renumberPolygons(model, {nullptr, 0}); // no polygon is unchanged
     vn_modelIsEdited(model);
 }
 
@@ -122,7 +122,7 @@ void vn_subdivideSelection()
 
 // ---- At the ground
 
-// y of the world, for places in the model's own space
+// Returns the height in the world for a place in the model's own space.
 static double heightOf(const VN_PlaneCoef &ground, const VN_Vector &at)
 {
     return ground.a * at.x + ground.b * at.y + ground.c * at.z + ground.d;
@@ -141,21 +141,21 @@ static bool isMet(const VN_Mesh *mesh, const VN_PlaneCoef &ground)
 
 namespace
 {
-// A point of a deformed mesh, and where it is before its deformation
+// A point of a deformed mesh, with its place before the deformation
 struct Deformed {
     VN_Vector shown, own;
 };
 } // namespace
 
-// By this they are in order, so that only a slice is searched. It leans to all axes, since walls have many points with one x,
-// and is no longer than 1: points are at least as far apart.
+// Returns the sort key of a point, which limits the search to a slice. It depends on all axes, as the points of a wall
+// can have the same x. The slope isn't longer than 1, so points are at least as far apart as their keys.
 static float orderOf(const VN_Vector &at)
 {
     constexpr VN_Vector slope = {0.6127f, 0.5331f, 0.5833f};
     return dot(slope, at);
 }
 
-// Of the corners, and where edges meet the ground
+// Returns the corners, and the points where edges meet the ground, in their sort order.
 static std::vector<Deformed> placesOf(const VN_Mesh *shown, const VN_Mesh *own, const VN_PlaneCoef &ground)
 {
     std::vector<Deformed> places;
@@ -202,7 +202,7 @@ static void undeform(VN_Mesh *made, const std::vector<Deformed> &places)
     VN_meshComputesPolygonNormal(made, -1);
 }
 
-// What lies below the world's ground stays.
+// Cuts a mesh at the ground of the world. The part below stays.
 static void clip(__VN_GrafNode *node)
 {
     const vn_LongWork work("Clipping the selection");
@@ -211,7 +211,8 @@ static void clip(__VN_GrafNode *node)
     const auto &world = model->gmat;
     const VN_PlaneCoef ground = {world[0][1], world[1][1], world[2][1], world[3][1]};
 
-    // Deformed meshes are cut as they are seen. What their corners hold besides is that of the mesh itself.
+    // Deformed meshes are cut in the shape that is shown. Everything else about their corners comes from the mesh
+    // itself.
     vn_MeshPtr shown, seen;
     if (model->definition != own) {
         shown.reset(static_cast<VN_Mesh *>(vn_modelShownCopy(model)));

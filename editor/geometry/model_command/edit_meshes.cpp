@@ -1,4 +1,4 @@
-// Bevel, rounding and cleanup of the selected meshes, and new normals for whatever is selected.
+// Bevels, rounds and cleans the selected meshes, and computes new normals for all selected models.
 
 #include <stdio.h>
 
@@ -34,7 +34,7 @@
 
 namespace
 {
-using enum dialogs::rounding::Item; // the bevel has the same
+using enum dialogs::rounding::Item; // the dialog of the bevel has the same items
 
 bool worksOnTags()
 {
@@ -47,12 +47,12 @@ bool isMesh(const __VN_GrafNode *node)
     return model->type == VN_MODELTYPE_MESH && model->nbdef > 0;
 }
 
-// The way to the world and back, with that of the normals
+// The transformations to the world and back, for points and normals
 struct Space {
     float matrix[4][4], normals[4][4], back[4][4], backNormals[4][4];
     bool mirrors;
 
-    // False: the model is flat there
+    // Returns false if the model is scaled to 0 along an axis.
     bool take(const __VN_Model *model)
     {
         VN_matrixCopy(model->gmat, matrix);
@@ -80,7 +80,7 @@ struct Cut {
     Space space;
 };
 
-// The width is one in the world, whatever size the model has there.
+// Bevels a mesh. The width is measured in the world, whatever the scaling of the model is.
 VN_Mesh *bevel(VN_Mesh *mesh, void *data)
 {
     const Cut &cut = *static_cast<Cut *>(data);
@@ -99,7 +99,7 @@ VN_Mesh *roundOff(VN_Mesh *mesh, void *data)
     return VN_bevelMesh(mesh, nullptr, static_cast<Cut *>(data)->amount, worksOnTags(), 0);
 }
 
-// False: the user was told how far it may go
+// Returns whether the meshes allow this amount. If not, tells the user the largest one.
 bool mayCut(const std::vector<__VN_GrafNode *> &nodes, vn_MeshMaker make, float amount)
 {
     double most = make == roundOff ? 1 : HUGE_VAL;
@@ -197,7 +197,7 @@ static void cleanUp(__VN_GrafNode *node)
         return;
     const vn_LongWork work("Cleaning up");
 
-    // Vertices that were joined lie where the first of them was.
+    // Joined vertices are at the place of the first one of them.
     const std::vector<VN_Vector> old = vn_verticesOf(mesh);
     const vn_IndexTablesEnd tables;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
@@ -261,7 +261,7 @@ void vn_recomputeNormal()
             vn_leaveIfGivenUp();
             __VN_Model *model = vn_grafnodeModel(node);
             if (VN_modelHasRegenModellingRel(model))
-                continue; // it gets them whenever it is made anew
+                continue; // it gets new normals each time it is computed
             int branch = 0;
             if (VN_modelLattice(model, &branch)) {
                 VN_latticeTouch(model, branch);

@@ -1,4 +1,4 @@
-// Booleans that follow their two models: made, and changed later
+// Makes and edits Booleans that follow their two models.
 
 #include <algorithm>
 #include <vector>
@@ -50,7 +50,7 @@ static __VN_Model *solid(__VN_Model *model)
     return !model || vn_modelIsSurface(model) ? model : refuse("Model should be: mesh, surface or face.");
 }
 
-// The names of both models: of one that exists, which can also be stopped
+// first, second: the models of an existing Boolean, which the dialog names; such a Boolean can also be switched off.
 static bool askHow(VN_RelAnimBoolData *data, const __VN_Model *first = nullptr,
                    const __VN_Model *second = nullptr)
 {
@@ -66,7 +66,7 @@ static bool askHow(VN_RelAnimBoolData *data, const __VN_Model *first = nullptr,
     __VN_Dialog *dialog = VN_dialogOpen(first ? DIALOG : int(dialogs::animated_boolean::DIALOG));
     if (!dialog)
         return false;
-    // Materials that stay as they are don't come from anywhere any more.
+    // If materials aren't animated, their source doesn't matter.
     const auto grey = [=] {
         for (int i = 0; first && i < 4; ++i)
             VN_setStateGhost(dialog, MATERIALS + i, !vn_itemIsOn(dialog, ANIMATED));
@@ -127,7 +127,7 @@ int VN_dialogInfoAnimBoolean()
         return 0;
     std::vector<__VN_Elem *> operands =
         vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, VN_cid.id[VN_CHAP_MODELS]);
-    const auto last = std::unique(operands.begin(), operands.end()); // each is linked twice
+    const auto last = std::unique(operands.begin(), operands.end()); // each operand has two links
     if (last - operands.begin() < 2)
         return 0;
     VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,

@@ -1,4 +1,4 @@
-// All selected surfaces become one new mesh.
+// Merges all selected surfaces into a new mesh.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -38,7 +38,7 @@ struct MergeOptions {
 };
 } // namespace
 
-// To those of all sources, each once. The numbers of the model's own among them
+// Adds the materials of the model to those of all models, each only once. Returns their indexes there.
 static std::vector<int16_t> addLooks(std::vector<vn_Look> *all, __VN_Model *model)
 {
     std::vector<int16_t> numbers;
@@ -74,7 +74,7 @@ static bool askHow(MergeOptions *options)
         auto *now = static_cast<MergeOptions *>(data);
         if (item == UNION)
             now->isUnion = !now->isUnion;
-        else if (item == DISTANCE) // is that of a union
+        else if (item == DISTANCE) // the distance is only used for a union
             now->isUnion = 1;
         else if (item == REORDER)
             now->reorders = !now->reorders;
@@ -89,7 +89,7 @@ static bool askHow(MergeOptions *options)
     return true;
 }
 
-// In the world, with these numbers for its materials
+// Returns the model as a mesh in the world. materials: new indexes of its materials
 static vn_MeshPtr placedMesh(__VN_Model *model, const std::vector<int16_t> &materials)
 {
     vn_MeshPtr mesh(VN_modelConvertToMesh(model));
@@ -109,7 +109,7 @@ static vn_MeshPtr placedMesh(__VN_Model *model, const std::vector<int16_t> &mate
     return mesh;
 }
 
-// Behind what is there, as it is
+// Appends a mesh without connecting it.
 static bool append(VN_Mesh *whole, VN_Mesh *part)
 {
     const int vertex = vn_meshAppendVertices(whole, part->nbVertices);
@@ -157,7 +157,7 @@ static bool unite(vn_MeshPtr &whole, VN_Mesh *part, int materials)
     return true;
 }
 
-// What the user has set of an edge, at a corner that begins it
+// The flags that the user has set for an edge, which starts at this corner
 struct MergedEdge {
     int polygon, corner;
     uint16_t flags;
@@ -165,7 +165,7 @@ struct MergedEdge {
 
 static void noteEdges(const VN_Mesh *mesh, int firstPolygon, std::vector<MergedEdge> *edges)
 {
-    constexpr uint16_t found = VN_EDGE_BORDER | VN_EDGE_HARD | VN_EDGE_MARKED; // again
+    constexpr uint16_t found = VN_EDGE_BORDER | VN_EDGE_HARD | VN_EDGE_MARKED; // these are found again
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
             if (const int edge = mesh->polygons[i].nodes[k].edge)
@@ -224,7 +224,7 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
         all &= parts.back()->flags;
         any |= parts.back()->flags;
     }
-    // Beside smooth ones a VN_MESH_FACETED mesh keeps its look by its corners' normals.
+    // If only some meshes are faceted, these keep their look by the normals of their corners.
     for (const vn_MeshPtr &part : parts)
         if (part->flags & ~all & VN_MESH_FACETED)
             VN_removeFaceted(part.get());
@@ -266,7 +266,7 @@ int VN_mergePerform()
     if (!mesh || !mesh->nbVertices)
         return 1;
 
-    // It turns about its own middle.
+    // Put the origin in the middle, so that the model turns about its centre.
     VN_Bound box = vn_emptyBound;
     for (const VN_Vector &at : vn_verticesOf(mesh.get()))
         vn_include(&box, at);

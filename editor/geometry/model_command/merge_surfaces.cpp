@@ -1,4 +1,4 @@
-// Two surfaces are joined at borders that the user picks, into a new one.
+// Joins two surfaces into a new one, at borders that the user picks.
 
 #include <algorithm>
 #include <optional>
@@ -37,12 +37,12 @@
 
 namespace
 {
-// Where a surface was picked
+// A picked border of a surface
 struct Border {
     __VN_Model *model;
     vn_NurbsBorder nurbs = VN_BORDER_U_START;
 
-    // Of a patch: the line, and the points and types along it and across
+    // For patches: the picked line, and the numbers of points and the types along the line and across it
     int direction = 0, line = 0; // direction 0: a line along U
     int points = 0, across = 0;
     VN_SplineType type{}, typeAcross{};
@@ -65,7 +65,7 @@ static std::optional<Border> nurbsBorder(__VN_Model *model, int sample)
         complain("You did not pick a grid line.");
         return {};
     }
-    if ((inV ? srf->vDir : srf->uDir).closed) { // a tube has borders at its ends only, wherever it is picked
+    if ((inV ? srf->vDir : srf->uDir).closed) { // a tube only has borders at its ends
         VN_nurbsSrfIndHit(srf, sample, 1, &kind, &curve, &at);
         inV = !inV;
     }
@@ -108,7 +108,7 @@ static std::optional<Border> patchBorder(__VN_Model *model, int sample)
 static std::optional<Border> pickBorder(const VN_Event *event, const std::optional<Border> &first)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    // At an edge that both have, the first would be found again.
+    // If both surfaces have an edge there, the first one must not be picked again.
     __VN_GrafNode *node =
         first ? vn_pickOther(view, VN_findGlData(vn_currentGrafList(), first->model, VN_GRAF_MODEL))
               : nullptr;
@@ -146,14 +146,14 @@ static bool doFit(const Border &a, const Border &b)
 namespace
 {
 struct Overlap {
-    int32_t isOn = 0, rows = 0; // else the borders become one
+    int32_t isOn = 0, rows = 0; // 0: the borders become one
     float weight = 0.5f;
 };
 } // namespace
 
 static Overlap remembered;
 
-// False: cancelled
+// Returns false if cancelled.
 static bool askHow(int most, Overlap *how)
 {
     using enum dialogs::merge_patches::Item;
@@ -191,7 +191,7 @@ static void mergePatches(const Border &a, const Border &b)
         return;
     vn_statusWork("Merging the surfaces, please wait...");
 
-    // The new patch has the clusters of both: the merge gives the copies their numbers in it.
+    // The new patch gets copies of the clusters of both patches. The merge renumbers their points.
     __VN_Model *models[] = {a.model, b.model};
     kluster *own[2], *copies[2];
     for (int i = 0; i < 2; ++i) {
@@ -223,7 +223,7 @@ static void prompt(const char *what)
     VN_statusDisplayMouse(what, what, "Cancel");
 }
 
-// Of a NURBS surface the end nearer to the pick is taken: a line on the surface shows which one that was.
+// Highlights the border on a NURBS surface, since the user can't see which end is nearer to the picked place.
 static void showBorder(const Border &border, bool isShown)
 {
     if (border.model->type != VN_MODELTYPE_NURBS_SURFACE)

@@ -1,4 +1,4 @@
-// Polygons are selected one by one, as the mouse passes over them.
+// Selects polygons one by one, as the mouse passes over them.
 
 #include <cmath>
 #include <set>
@@ -22,7 +22,7 @@
 namespace
 {
 struct Pixel {
-    double x, y, w; // w: as far away as it is in a perspective view, else 1
+    double x, y, w; // distance in a perspective view, else 1
 };
 
 struct PickedPolygon {
@@ -42,7 +42,7 @@ static Pixel projected(const VN_Vector &p, const float m[4][4])
     return {column(0) / w, column(1) / w, w};
 }
 
-// Each side that a line to the right meets turns it round, those of holes too.
+// Returns whether the pixel is inside, by counting the sides that a line to the right crosses, those of holes included.
 static bool isInside(const VN_Polygon &polygon, const std::vector<Pixel> &pixels, double x, double y)
 {
     bool inside = false;
@@ -62,7 +62,7 @@ static bool isInside(const VN_Polygon &polygon, const std::vector<Pixel> &pixels
     return inside;
 }
 
-// In front of the camera, by its line of sight. The plane of the polygon is met along the line through the pixel
+// Returns the distance to the plane of a polygon along the line of sight through the pixel, as a multiple of `ray`.
 static double distanceTo(const VN_Vector &corner, const VN_Vector &normal, const VN_Vector &eye,
                          const VN_Vector &ray)
 {
@@ -72,7 +72,7 @@ static double distanceTo(const VN_Vector &corner, const VN_Vector &normal, const
 
 static PickedPolygon polygonAt(__VN_Grafport *view, int x, int y)
 {
-    // Two points of the line of sight
+    // The line of sight, as a point and a direction
     const VN_Camera &camera = *view->camera;
     const bool isPerspective = camera.viewType == VN_VIEW_PERSPECTIVE;
     VN_Vector under = camera.interest;
@@ -103,7 +103,7 @@ static PickedPolygon polygonAt(__VN_Grafport *view, int x, int y)
             VN_vectorMultiplyMatrix(&corner, world, &corner, 1);
             VN_vectorMultiplyMatrix(&normal, normals, &normal, 0);
             if (dot(normal, ray) >= 0)
-                continue; // looks away
+                continue; // faces away from the camera
             if (const double to = distanceTo(corner, normal, eye, ray); to < distance) {
                 distance = to;
                 nearest = {node, i};

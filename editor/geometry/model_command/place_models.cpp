@@ -1,4 +1,4 @@
-// Mirror images of the selected models, and models put side by side.
+// Mirrors the selected models, and aligns models with each other.
 
 #include <algorithm>
 #include <cmath>
@@ -45,9 +45,9 @@
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 
-// ---- Mirrored
+// ---- Mirror images
 
-// ax + by + cz = d. False: no plane
+// Gets the plane ax + by + cz = d. Returns false if a, b and c are all 0.
 static bool planeOf(const float (&equation)[4], VN_Plane *plane)
 {
     *plane = {VN_origin, {equation[0], equation[1], equation[2]}};
@@ -59,7 +59,8 @@ static bool planeOf(const float (&equation)[4], VN_Plane *plane)
     return false;
 }
 
-// They show points that aren't mirrored, and so need pictures that aren't: not those of what they hang on, which are.
+// Instances show points that aren't mirrored. So they keep the original textures, not the mirrored ones of their
+// parents.
 static void keepPicturesOfInstances(__VN_Model *source, __VN_Model *image)
 {
     __VN_Model *part = VN_modelNextSon(image, nullptr), *original = VN_modelNextSon(source, nullptr);
@@ -69,7 +70,7 @@ static void keepPicturesOfInstances(__VN_Model *source, __VN_Model *image)
             vn_keepInherited(part, original->father, VN_glbDuplic.materialDup);
 }
 
-// Null: it has no image
+// Returns the mirror image. Null: there is none.
 static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -142,7 +143,8 @@ int vn_symmetrySelection()
         return 0;
     }
 
-    // On the same curve or surface an image would lie where the original does: it keeps the form that this one has now.
+    // An image that follows the same curve or surface would be at the place of the original. So it keeps the present
+    // shape instead.
     const vn_LongWork work("Mirroring the selection");
     const int32_t follows = std::exchange(VN_glbDuplic.deformAnim, 0);
     std::vector<std::pair<__VN_GrafNode *, VN_SelectState>> mirrored;
@@ -169,12 +171,12 @@ int vn_symmetrySelection()
     return 1;
 }
 
-// ---- Side by side
+// ---- Alignment
 
 namespace
 {
-// Of the control points in the world, for an instance of all that it shows. Where there are none, joints and models without
-// geometry are where they stand
+// Bounding box of the control points in the world. An instance counts with all that it shows. The positions of joints
+// and nulls only count if there are no control points.
 struct WorldBox {
     VN_Vector min, max;
 };
@@ -217,7 +219,7 @@ static WorldBox worldBox(__VN_Model *root, bool withBranch)
             widen(boxOf(part), part);
         VN_instanceDispose(&shown, 0);
     }
-    if (box.min.x > box.max.x) // without points
+    if (box.min.x > box.max.x) // no control points
         box = places;
     if (box.min.x > box.max.x)
         box.min = box.max = {root->gmat[3][0], root->gmat[3][1], root->gmat[3][2]};
@@ -226,7 +228,7 @@ static WorldBox worldBox(__VN_Model *root, bool withBranch)
 
 namespace
 {
-// Of one axis: whether it is aligned, and which sides meet
+// Alignment along one axis: whether it is on, and which sides are aligned
 struct AxisChoice {
     int button;
     vn_Choice moved, reference;
@@ -251,7 +253,7 @@ struct AxisChoice {
 using enum dialogs::alignment::Item;
 AxisChoice axes[] = {{X, {X_SIDES, 3}, {X_REFERENCE, 3}},
                      {Y, {Y_SIDES, 3}, {Y_REFERENCE, 3}},
-                     {Z, {Z_SIDES, 3}, {Z_REFERENCE, 3}}}; // as they were left
+                     {Z, {Z_SIDES, 3}, {Z_REFERENCE, 3}}}; // kept for the next time
 } // namespace
 
 static bool askForAxes()
@@ -274,7 +276,8 @@ static bool askForAxes()
     });
 }
 
-// The left button takes a node alone, the middle one its branch. False: given up
+// Gets the bounding box of the node, or with the middle button, of the branch that the user picks. Returns false if
+// cancelled.
 static bool pickReference(WorldBox *box)
 {
     VN_statusDisplayMessage("Alignment", VN_SEVERITY_MODE);
@@ -310,7 +313,7 @@ static void align(__VN_GrafNode *node, const WorldBox &reference)
                              AxisChoice::sideOf(reference, i, axes[i].reference);
     VN_modelSaveHistoryTransform(node, isBranch, 0, VN_TRSFTARGET_MODEL);
     VN_modelSetGlobalTranslation(model, &place, isBranch ? VN_SELECT_BRANCH : VN_SELECT_NODE, 0);
-    if (isBranch) // held chains come along
+    if (isBranch) // chains with a goal move as well
         VN_invKinGoalInvalidate(model);
 }
 

@@ -1,4 +1,4 @@
-// The points of the selected models are shaken, and NURBS get other parameters.
+// Displaces the points of the selected models at random, and changes the parametrisation of NURBS.
 
 #include <algorithm>
 #include <cstdlib>
@@ -26,16 +26,16 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-// ---- Shaken
+// ---- Random displacement
 
 namespace
 {
 struct Shake {
-    VN_Vector size; // twice the largest step
+    VN_Vector size; // twice the largest displacement
     int steps;
     int taggedOnly;
 };
-Shake shake; // the point function of NURBS has no argument for it
+Shake shake; // global, as the function for NURBS points can't get it as an argument
 } // namespace
 
 static void shakePoint(double x, double y, double z, double *newX, double *newY, double *newZ)
@@ -49,7 +49,7 @@ static void shakePoint(double x, double y, double z, double *newX, double *newY,
 
 static void shakeGeometry(VN_ModelType type, void *geometry)
 {
-    constexpr int CHORD_LENGTH = 3; // from here on the knots follow the points
+    constexpr int CHORD_LENGTH = 3; // for this value and higher ones, knots are computed from the points
     const int steps = shake.steps, tagged = shake.taggedOnly;
     if (type == VN_MODELTYPE_MESH) {
         VN_meshRandomize(static_cast<VN_Mesh *>(geometry), &shake.size, steps, tagged);
@@ -135,7 +135,7 @@ int vn_randomizeSelection()
     return 1;
 }
 
-// ---- Parameters
+// ---- Parametrisation
 
 namespace
 {
@@ -181,7 +181,7 @@ void vn_nurbsParametrization()
     static vn_Choice accepted = {PARAMETRISATIONS, 4, 3};
     static constexpr int uniformities[] = {UNIFORM, 3, 4, NON_UNIFORM};
 
-    // What is drawn on a surface lies there by its parameters.
+    // Curves drawn on a surface are placed by its parameters, so they move.
     std::vector<__VN_GrafNode *> nodes;
     bool wasTrimmed = false;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {

@@ -1,4 +1,4 @@
-// The command that writes 3D text: the user chooses among the fonts that are installed.
+// The command that makes 3D text, with the installed fonts.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -55,7 +55,7 @@ static void addFonts(const std::string &folder, std::vector<Font> &fonts)
     for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
         const std::string file = entry->path().filename().string();
         std::error_code unreadable;
-        // A folder that comes first hides the files of those behind it.
+        // Fonts in earlier folders replace those with the same file name.
         if (!isFont(file) || !entry->is_regular_file(unreadable) ||
             std::any_of(fonts.begin(), fonts.end(), [&](const Font &font) { return font.file == file; }))
             continue;
@@ -69,7 +69,8 @@ static void addFonts(const std::string &folder, std::vector<Font> &fonts)
     }
 }
 
-// Those that VN_FONTS names, else the system's own, else those of this machine, which lie in folders of their families.
+// Returns the folders named by VN_FONTS. Without it, returns the program's own folder, or else all font folders of this
+// machine.
 static std::vector<std::string> fontFolders()
 {
     std::vector<std::string> folders;
@@ -108,14 +109,14 @@ static std::vector<Font> findFonts()
     return fonts;
 }
 
-// ---- What the user wants
+// ---- The dialog
 
 namespace
 {
 using enum dialogs::text_3d::Item;
 enum : int { GAP = 12 };
 
-// As it was left
+// The choices, which are kept for the next time
 struct TextChoices {
     vn_Choice kind = {FACES, 2};
     int all = 0;
@@ -142,7 +143,7 @@ struct TextChoices {
 };
 } // namespace
 
-// In the writing of the letters' maker a backslash is two.
+// Returns all printable characters. A backslash must be doubled for the function that makes the letters.
 static std::string allCharacters()
 {
     std::string text;
@@ -161,7 +162,7 @@ void VN_dialogGetText()
     if (!dialog)
         return;
 
-    static size_t usual = 0; // without another choice
+    static size_t usual = 0; // the font that is used until the user chooses another one
     choices.font = fonts[usual].name;
     std::vector<std::string> names;
     for (const Font &font : fonts)

@@ -1,4 +1,4 @@
-// NURBS curves and surfaces are opened and closed. The views show the result while the user chooses how.
+// Opens and closes NURBS curves and surfaces. The views show the result while the user chooses the settings.
 
 #include <stdio.h>
 
@@ -76,7 +76,7 @@ static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &h
     if (!isSmooth(how, direction == U ? srf->uDir : srf->vDir))
         return vn_nurbsSrfToggleClosed(model, srf, how.mode, direction == V);
 
-    // Knots are extended in u.
+    // Knots can only be extended in u, so v is swapped with u.
     constexpr double shortest = 0.0001;
     if (direction == V)
         vn_nurbsSrfSwapFollowed(model, srf);
@@ -133,7 +133,7 @@ struct CloseDialog {
 };
 } // namespace
 
-static CloseDialog *running; // the toolkit calls back with the dialog alone
+static CloseDialog *running; // callbacks of the toolkit only get the dialog
 
 static int showRunning(__VN_Dialog *)
 {
@@ -188,7 +188,7 @@ void CloseDialog::begin()
     if (isCurve) {
         how.mode = modeOf(static_cast<const __VN_NurbsCrv *>(preview.geometry())->curveDraw);
     } else {
-        // Capped ends can't be joined.
+        // Directions with capped ends can't be closed.
         const auto *srf = static_cast<const VN_NurbsSrf *>(preview.geometry());
         const bool capsU = srf->uStartCap || srf->uEndCap, capsV = srf->vStartCap || srf->vEndCap;
         how.mode = modeOf(srf->uOption);
@@ -260,7 +260,7 @@ int VN_dialogNurbsCrvClose(__VN_Model *model)
 {
     if (static_cast<const __VN_NurbsCrv *>(model->definition)->dir.order != 2)
         return askHowToClose(model, dialogs::open_close_curve::DIALOG);
-    closeAll(model, {}); // there is one way only
+    closeAll(model, {}); // there is only one way to do it
     return 0;
 }
 

@@ -20,7 +20,7 @@
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl.h"
 
-// ---- The slider that both kinds of dialogs have
+// ---- The slider for parameters
 
 void vn_parameterSliderSet(__VN_Dialog *dialog, const VN_NurbsDir &dir, double value, int text)
 {
@@ -42,7 +42,7 @@ double vn_parameterSliderGet(__VN_Dialog *dialog, const VN_NurbsDir &dir, int te
 
 void vn_refreshUnderDialog()
 {
-    constexpr int normalPlanes = 16; // of the drawing layer
+    constexpr int normalPlanes = 16; // of the normal drawing mode
     const int window = gl::winget(), mode = gl::getdrawmode();
     gl::winset(VN_sysid);
     gl::drawmode(normalPlanes);
@@ -51,10 +51,10 @@ void vn_refreshUnderDialog()
     gl::drawmode(mode);
 }
 
-// ---- The curve that a dialog works on, with a mark at the parameter
+// ---- The curve of the dialog, with a mark at the parameter
 
 static __VN_NurbsCrv *current;
-static constexpr int PARAMETER = dialogs::cut_nurbs_curve::PARAMETER; // the subdivision has it there, too
+static constexpr int PARAMETER = dialogs::cut_nurbs_curve::PARAMETER; // the dialog for subdivisions has the same item
 
 static int showCut(__VN_Dialog *dialog)
 {
@@ -85,7 +85,7 @@ static double middleOf(const __VN_NurbsCrv *curve)
     return (curve->dir.start + curve->dir.end) / 2;
 }
 
-// ---- Cut. Each further cut goes through the first piece of the last one
+// ---- Cut. Each further cut divides the first piece of the former one
 
 void VN_nurbsCrvCut(__VN_Model *model, int sample)
 {
@@ -150,7 +150,7 @@ void VN_nurbsSubdivision(__VN_Model *model)
     const int order = curve->dir.order;
     workOn(dialog, curve, middleOf(curve));
     VN_setSliderMinMaxf(dialog, CONTINUITY, 0, float(order - 2));
-    VN_setTexed(dialog, CONTINUITY, "1000"); // as smooth as it can be
+    VN_setTexed(dialog, CONTINUITY, "1000"); // limited to the smoothest value
     showContinuity(dialog, order);
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);
@@ -162,7 +162,7 @@ void VN_nurbsSubdivision(__VN_Model *model)
         } else if (item == APPLY) {
             vn_subdivideNurbsCurve(model, vn_parameterSliderGet(dialog, current->dir, PARAMETER),
                                    VN_getTexedLong(dialog, CONTINUITY));
-            current = static_cast<__VN_NurbsCrv *>(model->definition); // may have been deformed anew
+            current = static_cast<__VN_NurbsCrv *>(model->definition); // may have been replaced by a deformation
             vn_refreshSelected();
         }
     }

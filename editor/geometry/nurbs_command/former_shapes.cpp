@@ -55,7 +55,7 @@ void vn_FormerShapes::restore()
     VN_modelTouchGeometry(model);
 }
 
-// Their elements are found through the model.
+// Disposes of clusters. They must be in the model for this, as their elements are found through it.
 void vn_FormerShapes::dropClusters(kluster *list)
 {
     kluster *kept = std::exchange(model->klusters, list);
@@ -81,7 +81,7 @@ static void exchange(void *a, void *b)
     std::swap(*static_cast<Record *>(a), *static_cast<Record *>(b));
 }
 
-// The record stays where it is, and keeps its name: others know it by them.
+// Exchanges only the contents of the record, and keeps its name, as other records refer to both.
 void vn_ShapePreview::show(const std::function<void(void *geometry)> &change)
 {
     void *tried = vn_geometryKind(model->type)->copy(former);

@@ -8,7 +8,7 @@ class vn_WeightsCopy;
 struct __VN_Model;
 struct kluster;
 
-// A model's geometry with its clusters as they were when a dialog opened, which edits it at once
+// Backup of a model's geometry and clusters, for a dialog that edits the model immediately
 class vn_FormerShapes
 {
   public:
@@ -16,9 +16,10 @@ class vn_FormerShapes
     vn_FormerShapes(const vn_FormerShapes &) = delete;
     ~vn_FormerShapes();
 
-    void restore(); // once
+    void restore(); // can be called once
 
-    // The dialog is closed: restores, or hangs the new points of a skin on its skeleton
+    // To be called when the dialog is closed: restores the model if cancelled, or else binds new points of a skin to
+    // its skeleton
     void settle(bool isCancelled);
 
   private:
@@ -30,8 +31,8 @@ class vn_FormerShapes
     std::unique_ptr<vn_WeightsCopy> weights; // of a skin
 };
 
-// The geometry that a model shows while a dialog tries what would become of it. Clusters, paths and the other shapes hear
-// nothing of that. Whoever accepts restores it and then changes the model
+// Shows a changed geometry for a model while the user tries settings in a dialog. Clusters, paths and other shapes
+// aren't changed. If the user accepts, the caller must restore the geometry and then change the model
 class vn_ShapePreview
 {
   public:
@@ -39,9 +40,9 @@ class vn_ShapePreview
     vn_ShapePreview(const vn_ShapePreview &) = delete;
     ~vn_ShapePreview();
 
-    void show(const std::function<void(void *geometry)> &change); // of the geometry as it was
+    void show(const std::function<void(void *geometry)> &change); // applies `change` to a copy of the original geometry
     void restore();
-    const void *geometry() const { return former; } // as it was
+    const void *geometry() const { return former; } // the original geometry
 
   private:
     __VN_Model *model;

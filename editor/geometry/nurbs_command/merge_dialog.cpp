@@ -1,5 +1,5 @@
-// Two NURBS curves, or two surfaces at borders that were picked, become a new one, which is shown while the user chooses
-// how they meet.
+// Merges two NURBS curves, or two surfaces at picked borders, into a new one. The views show it while the user chooses
+// how they are joined.
 
 #include <algorithm>
 #include <cmath>
@@ -26,13 +26,13 @@
 
 namespace
 {
-using enum dialogs::merge_nurbs::Item; // a way to merge is the item by which it is chosen
+using enum dialogs::merge_nurbs::Item; // each way to merge has the number of its item
 
 struct Values {
     double first, middle, last;
 };
 
-// The two, in the world; the first one ends where the second begins
+// Copies of the two shapes in the world. The end of the first one is joined to the start of the second
 template <class Shape, class Pointer>
 struct Pair {
     Pointer a, b;
@@ -71,14 +71,14 @@ VN_NurbsSrf *SurfacePair::join(int way, Values by) const
                           : VN_nurbsSrfMerge(a.get(), b.get(), by.first, by.middle, by.last);
 }
 
-// ---- Ways to meet ----
+// ---- Ways to merge
 
 static bool isPossible(int way, int order)
 {
     return way == LINEAR || (order == 3 && way == MERGE) || order == 4 || (order > 4 && way == MERGE_BY_ALL);
 }
 
-// Some interval has to be there: of an odd degree the middle one, else those at the ends.
+// Ensures that one knot interval isn't 0: for odd degrees the middle one, otherwise those at the ends.
 static Values usable(int way, int order, Values by)
 {
     constexpr double least = 0.0001;
@@ -112,7 +112,7 @@ static void writeValue(__VN_Dialog *dialog, int item, double value)
     VN_setTexed(dialog, item, text);
 }
 
-// Gives how far each may go
+// Proposes the intervals and sets their limits.
 static Values proposeValues(__VN_Dialog *dialog, int way, const VN_NurbsDir &a, const VN_NurbsDir &b)
 {
     const auto span = [](const VN_NurbsDir &dir) {
@@ -164,7 +164,7 @@ static bool mayMeet(const VN_NurbsDir &a, const VN_NurbsDir &b, bool isCurve)
     return true;
 }
 
-// The new model, or null: cancelled
+// Returns the new model, or null if cancelled.
 template <class Shape, class Pointer>
 static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
 {
@@ -255,7 +255,8 @@ void vn_dialogNurbsCrvMerge(__VN_Model *model)
 
 // ---- Surfaces ----
 
-// A border runs along U when the surface begins or ends in V there.
+// Reverses or swaps the directions of a surface, so that the picked border becomes `to`. A border at an end of V runs
+// along U.
 static void turn(VN_NurbsSrf *srf, vn_NurbsBorder border, vn_NurbsBorder to)
 {
     const bool inV = border == VN_BORDER_V_START || border == VN_BORDER_V_END,
@@ -275,7 +276,8 @@ static void turnBack(VN_NurbsSrf *srf, vn_NurbsBorder border)
         VN_nurbsSrfInverse(srf, !inV, inV);
 }
 
-// The end of the first one and the start of the second may run against each other: what lies between them would cross itself.
+// Reverses the border of the second surface if it runs against that of the first one, or the surface between them would
+// cross itself.
 static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
 {
     const auto at = [](const VN_NurbsDir &dir, double share) {
@@ -292,14 +294,14 @@ static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
         }
         return sum;
     };
-    const bool isRound = first.vDir.closed && second->vDir.closed; // may begin anywhere
+    const bool isRound = first.vDir.closed && second->vDir.closed; // closed borders can start anywhere
     const auto distance = [&](bool isTurned) {
         double least = distanceFrom(0, isTurned);
         for (int i = 1; isRound && i < steps; ++i)
             least = std::min(least, distanceFrom(double(i) / steps, isTurned));
         return least;
     };
-    constexpr double clearly = 0.9999; // what is as good either way stays
+    constexpr double clearly = 0.9999; // if both ways are about equally good, nothing is reversed
     if (distance(true) < clearly * distance(false))
         VN_nurbsSrfInverse(second, 0, 1);
 }

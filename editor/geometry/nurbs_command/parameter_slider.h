@@ -3,13 +3,13 @@
 struct __VN_Dialog;
 struct VN_NurbsDir;
 
-// The dialogs that cut and refine NURBS choose a parameter in a text with arrows and a slider.
+// Functions for dialogs that cut and refine NURBS. The user sets a parameter by a field with arrows and a slider.
 
-// and its range
+// Sets the value and the range of the direction. text: item of the field
 void vn_parameterSliderSet(__VN_Dialog *dialog, const VN_NurbsDir &dir, double value, int text);
 
-// inside the range
+// Returns the value, limited to the range
 double vn_parameterSliderGet(__VN_Dialog *dialog, const VN_NurbsDir &dir, int text);
 
-// Redraws what is selected in the main window, while the dialog has another one
+// Redraws the selection in the main window while a dialog with its own window is open
 void vn_refreshUnderDialog();

@@ -1,4 +1,4 @@
-// Rows and columns are added to a surface: knots at a parameter of u, of v or of both, which the surface shows before.
+// Adds rows and columns to a surface, by knots at a parameter of u, v or both. The surface shows the place beforehand.
 
 #include <stdio.h>
 
@@ -20,8 +20,8 @@
 using enum dialogs::subdivide_surface::Item;
 enum Direction : int { IN_U, IN_V, IN_BOTH };
 
-static int direction = IN_U; // for the next time
-static VN_NurbsSrf *shown;   // the toolkit calls back with the dialog alone
+static int direction = IN_U; // kept for the next time
+static VN_NurbsSrf *shown;   // callbacks of the toolkit only get the dialog
 
 static int showLines(__VN_Dialog *dialog)
 {
@@ -56,7 +56,7 @@ static void showContinuity(__VN_Dialog *dialog)
     VN_setItemTitle(dialog, CONTINUITY_LABEL, text);
 }
 
-// Begins at the line that was clicked, across which the new one lies
+// Starts with the parameter of the clicked line.
 static void takePick(__VN_Dialog *dialog, int hit)
 {
     int kind = VN_LINE_NONE, curve;
@@ -91,7 +91,7 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
     if (atPick)
         takePick(dialog, hit);
     chooseDirection(dialog, direction);
-    constexpr int smoothest = 1000; // one knot
+    constexpr int smoothest = 1000; // inserts one knot
     if (!atPick) {
         VN_setTexed(dialog, CONTINUITY, "1000");
         showContinuity(dialog);
@@ -119,7 +119,7 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
                 vn_subdivideNurbsSurface(model, u, 0, continuity);
             if (direction != IN_U)
                 vn_subdivideNurbsSurface(model, v, 1, continuity);
-            shown = static_cast<VN_NurbsSrf *>(model->definition); // may have been deformed anew
+            shown = static_cast<VN_NurbsSrf *>(model->definition); // may have been replaced by a deformation
             shown->highlighted = 1;
             vn_refreshSelected();
         }

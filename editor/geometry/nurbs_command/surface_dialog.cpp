@@ -25,8 +25,8 @@ namespace
 {
 using enum dialogs::extract_curve::Item;
 
-// A surface is cut, or curves are taken off it: lines of constant u or v, or what is drawn on it. These are shown by
-// the surface itself, from its curveList2.
+// The dialog that cuts a surface, or extracts curves from it: lines of constant u or v, or curves drawn on the surface.
+// The surface shows these curves from its curveList2.
 class SurfaceDialog
 {
   public:
@@ -36,7 +36,7 @@ class SurfaceDialog
     }
 
     void run(int sample);
-    int show(); // what is chosen, on the surface
+    int show(); // shows the choice on the surface
 
   private:
     const VN_NurbsDir &direction() const { return inV ? srf->vDir : srf->uDir; }
@@ -50,17 +50,17 @@ class SurfaceDialog
             VN_nurbsSrfHighlightTrimCurve(srf, chosen, on, 1);
     }
 
-    __VN_Model *model; // later the first piece
+    __VN_Model *model; // after a cut, the first piece
     VN_NurbsSrf *srf;
     const bool extracts;
     __VN_Dialog *dialog = nullptr;
     bool inV = false;
-    bool isDrawn = false;         // a cut or a projected curve is chosen
-    int nbTrims = 0, chosen = -1; // among the cuts, then the projected curves
+    bool isDrawn = false;         // the choice is a trim curve or a projected curve
+    int nbTrims = 0, chosen = -1; // chosen: index among the trim curves, followed by the projected ones
     vn_CurveNames names;
 };
 
-SurfaceDialog *running; // the toolkit calls back with the dialog alone
+SurfaceDialog *running; // callbacks of the toolkit only get the dialog
 
 int showRunning(__VN_Dialog *)
 {

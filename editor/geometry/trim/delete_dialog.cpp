@@ -33,10 +33,10 @@ class DeleteDialog
         : node(selected), model(vn_grafnodeModel(selected)), kind(what)
     {
     }
-    void run(int chosen); // -1 none
+    void run(int chosen); // chosen: index of a curve, or -1
 
   private:
-    // Undo gives the model other geometry.
+    // Not stored, as an undo replaces the geometry of the model
     VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(model->definition); }
     void list(int chosen);
     void choose(int index);
@@ -47,7 +47,7 @@ class DeleteDialog
     __VN_Model *const model;
     const surfaceOpType kind;
     __VN_Dialog *dialog = nullptr;
-    std::vector<__VN_NurbsCrv *> curves; // the surface's, while it shows them
+    std::vector<__VN_NurbsCrv *> curves; // owned by the surface, which shows them
     vn_CurveNames names;
     int highlighted = -1;
     int deleted = 0, undone = 0; // steps that can be undone, and redone
@@ -91,7 +91,7 @@ void DeleteDialog::remove()
     if (index < 0)
         return;
 
-    // On a copy: when it fails, nothing has happened.
+    // Work on a copy, so that nothing has changed if this fails.
     vn_historyNextStep();
     const int saved = VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
     vn_NurbsSrfPtr changed;
@@ -141,7 +141,7 @@ void DeleteDialog::run(int chosen)
     VN_setTitle(dialog, kind == surfaceOpTrim ? "Delete trim curves" : "Delete projection curves");
     list(chosen);
     dialog->ownWindow = 1;
-    dialog->changeHook = showSelected; // the drawing calls it
+    dialog->changeHook = showSelected; // called when the dialog is drawn
     VN_dialogDraw(dialog);
 
     int item;
@@ -161,7 +161,7 @@ void DeleteDialog::run(int chosen)
     names.clear(dialog, LIST);
     vn_showDrawnCurves(surface(), {});
     if (item == CANCEL) {
-        while (deleted > 0 && VN_historyUndoRedo(0)) // with the relations that have ended
+        while (deleted > 0 && VN_historyUndoRedo(0)) // also restores removed relations
             --deleted;
         vn_giveDrawnCurves(model, *initial, kind);
         vn_noteSurface(model);

@@ -68,7 +68,7 @@ void vn_giveDrawnCurves(__VN_Model *model, const VN_NurbsSrf &from, surfaceOpTyp
             VN_nurbsSrfProjCpy(to, &from);
         }
         to->flags |= from.flags & (VN_NURBS_TRIMS_ON_BORDER | VN_NURBS_CHANGED);
-        to->uniformity = 2; // its knots stay: the curves lie by them
+        to->uniformity = 2; // keeps its knots, by which the curves are placed
     };
     int next = 0;
     while (void *shape = VN_modelNextDefGet(model, &next))

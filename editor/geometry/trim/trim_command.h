@@ -5,12 +5,13 @@
 enum surfaceOpType : int32_t;
 struct VN_Event;
 
-// Commands of the Model module that draw on the selected NURBS surface and take off what is drawn there.
+// Commands of the Model module that draw curves on the selected NURBS surface, and remove them.
 
-// The user shows a closed NURBS curve, and in a dialog how it is projected. It trims the surface, or is only drawn on it.
-// With VN_glbManip.modellingRelation on, the surface stays as it is, and a second one follows it and the curve; further curves
-// join that one
+// The user picks a closed NURBS curve, and chooses in a dialog how it is projected onto the surface. The curve trims
+// the surface, or is only drawn on it. With VN_glbManip.modellingRelation on, the surface isn't changed: a second
+// surface is trimmed and follows the surface and the curve. Further curves are added to that second surface
 void VN_nurbsTrimOrProj(surfaceOpType operation);
 
-// A click on the surface: a dialog lists its cuts or its projected curves, to be deleted one by one
+// Handles a click on the surface: a dialog lists its trim curves or projected curves, which the user can delete one by
+// one
 void VN_nurbsDelTrimOrProj(VN_Event *event, surfaceOpType kind);

@@ -50,9 +50,9 @@
 namespace
 {
 using enum dialogs::trim_nurbs_surface::Item;
-enum { CUSTOM_DIRECTION = 3, CUSTOM_CENTRE = 1 }; // in their groups
+enum { CUSTOM_DIRECTION = 3, CUSTOM_CENTRE = 1 }; // indexes in their groups
 
-// How it is projected, as the dialog has it
+// Settings of the projection in the dialog
 struct Settings {
     bool perspective = false;
     vn_Choice direction = {DIRECTION, 4, 2}, centre = {CENTRE, 2}, frame = {FRAME, 2}, region = {REGION, 3};
@@ -65,7 +65,7 @@ struct Settings {
     void fill(__VN_TrimmingData *data) const;
 };
 
-// Lines that show in the views where the curve is projected to. The curve draws them, in its own space.
+// Lines in the views that show where the curve is projected to. They are drawn by the curve, in its own space.
 class Arrows
 {
   public:
@@ -80,14 +80,13 @@ class Arrows
     __VN_Model *shownBy = nullptr;
 };
 
-// The trim is made on a copy of the surface: until the user accepts it, nothing has changed. A preview is shown by the
-// surface itself.
+// Trims a copy of the surface, so nothing has changed until the user accepts. The surface itself shows the preview.
 class TrimDialog
 {
   public:
     TrimDialog(__VN_GrafNode *selected, __VN_Model *shown, surfaceOpType kind);
     void run();
-    int follow(); // after each drawing of the dialog, and when the scene has changed
+    int follow(); // called after each drawing of the dialog, and when the scene has changed
 
   private:
     VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(source->definition); }
@@ -109,8 +108,8 @@ class TrimDialog
     __VN_Dialog *dialog = nullptr;
 
     bool isLive = false;
-    __VN_Model *follower = nullptr; // that is trimmed in place of the source already; null: none
-    __VN_Model *screen = nullptr;   // shows the preview
+    __VN_Model *follower = nullptr; // trimmed model that follows the source; null: there is none yet
+    __VN_Model *screen = nullptr;   // the model that shows the preview
     VN_NurbsSrf *result = nullptr;
     Trim *trim = nullptr;
     uint64_t madeFrom = 0;
@@ -119,7 +118,7 @@ class TrimDialog
 };
 
 Settings remembered[2]; // by operation
-TrimDialog *running;    // the toolkit calls back with the dialog alone
+TrimDialog *running;    // callbacks of the toolkit only get the dialog
 
 int followRunning(__VN_Dialog *)
 {
@@ -127,7 +126,7 @@ int followRunning(__VN_Dialog *)
 }
 } // namespace
 
-// ---- What is chosen
+// ---- Choices
 
 void Settings::show(__VN_Dialog *dialog) const
 {
@@ -296,7 +295,7 @@ void TrimDialog::make()
     if (!trim)
         return;
 
-    // The source may be hidden.
+    // Show the preview on the follower if it isn't deformed, since the source may be hidden.
     const bool isUndeformed = follower && follower->nbdef == 1 && follower->definition == follower->data[0];
     screen = isUndeformed ? follower : source;
     trim->shape = static_cast<VN_NurbsSrf *>(screen->definition);
@@ -306,7 +305,7 @@ void TrimDialog::make()
 void TrimDialog::hidePreview()
 {
     if (trim && screen->definition != trim->shape)
-        trim->shape = trim->srf; // it has other geometry by now
+        trim->shape = trim->srf; // the model has new geometry
     vn_nurbsTrimShowPreview(trim, 0);
     images.clear(dialog, LIST);
 }
@@ -332,7 +331,7 @@ bool TrimDialog::preview()
     hidePreview();
     if (!trim)
         VN_displayStatusError("Previewing operation failed.");
-    if (!trim || !vn_nurbsTrimPreview(trim)) // which tells why
+    if (!trim || !vn_nurbsTrimPreview(trim)) // it has told the user why
         return false;
     images.add(operation, trim->orientList->count, true);
     images.show(dialog, LIST);
@@ -362,7 +361,7 @@ void TrimDialog::takeSelection()
 
 // ---- The dialog
 
-// Of the curve the user may change how finely it is sampled.
+// Uses the dialog for curves, but only lets the user change the number of steps.
 void vn_askCurveSteps(const __VN_Model *model, __VN_NurbsCrv *curve)
 {
 
@@ -397,7 +396,7 @@ void TrimDialog::handle(int item)
 {
     const bool isField =
         (item >= DIRECTION_X && item < DIRECTION_X + 3) || (item >= CENTRE_X && item < CENTRE_X + 3);
-    if (item < 1 || isField) // read once it is left
+    if (item < 1 || isField) // fields are read when the user leaves them
         return;
 
     __VN_TrimmingData before = {}, now = {};
@@ -438,7 +437,7 @@ void TrimDialog::run()
     running = this;
     make();
     dialog->ownWindow = 1;
-    dialog->changeHook = followRunning; // the drawing calls it
+    dialog->changeHook = followRunning; // called when the dialog is drawn
     VN_dialogDraw(dialog);
 
     int item;
@@ -466,7 +465,7 @@ void TrimDialog::apply()
     if (!trim || (!trim->orientList && !preview()))
         return;
 
-    // Which ones the user left out, for those who trim by them again
+    // Store which curves the user left out, for later trims with the same data.
     const std::vector<CurveOrient *> all = imagesOf(*trim);
     __VN_TrimmingData *data = VN_trimmingDataAllocate();
     if (!data)
@@ -486,7 +485,7 @@ void TrimDialog::apply()
     VN_trimmingDataDispose(&data);
 }
 
-// Takes the data over
+// Keeps the result. Takes ownership of the data.
 void TrimDialog::keep(__VN_TrimmingData *data)
 {
     if (!isLive) {
@@ -495,7 +494,7 @@ void TrimDialog::keep(__VN_TrimmingData *data)
         return vn_giveDrawnCurves(source, *result, operation);
     }
 
-    VN_nurbsTrimDestroy(&trim); // before its surface goes away
+    VN_nurbsTrimDestroy(&trim); // must be destroyed before its surface
     const bool isNew = !follower;
     if (!isNew)
         VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), follower, VN_GRAF_MODEL),
@@ -514,7 +513,7 @@ void TrimDialog::keep(__VN_TrimmingData *data)
     vn_noteSurface(follower);
 }
 
-// It would fill the hole.
+// Hides the source, which would fill the hole, and selects the follower.
 void TrimDialog::showInPlaceOfSource()
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -528,7 +527,7 @@ void TrimDialog::showInPlaceOfSource()
 
 // ---- The command
 
-// Null: the user was told why
+// Returns the selected NURBS surface. Null: there is none, and the user was told why.
 static __VN_GrafNode *selectedSurface()
 {
     __VN_GrafNode *node = nullptr;
@@ -541,7 +540,7 @@ static __VN_GrafNode *selectedSurface()
     return nullptr;
 }
 
-// Null: given up. Another kind of event is left to the module.
+// Returns null if the user cancels. Another kind of event is left to the module.
 static __VN_Model *pickClosedCurve()
 {
     VN_displayMouse("Pick curve", "Pick curve", "Cancel");
