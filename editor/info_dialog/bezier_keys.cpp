@@ -1,4 +1,4 @@
-// The keys of a Bezier spline one by one: their places and handles as numbers
+// The dialog for the keys of a Bezier spline: places and handles as numbers, one key at a time
 
 #include <algorithm>
 #include <stdio.h>
@@ -90,7 +90,7 @@ class KeyEditor
         }
     }
 
-    // The samples a segment are taken in the end, too.
+    // Takes the typed number of steps for each segment, also when the dialog is closed.
     void takeSteps()
     {
         const int typed = vn_typedCount(dialog, STEPS);
@@ -106,7 +106,7 @@ class KeyEditor
     __VN_Model *model;
     int contour, key;
 
-    // What deformers make of it is no place for edits.
+    // Edits the shape itself, not the deformed copy that is shown.
     VN_Face *face() const { return static_cast<VN_Face *>(model->data[model->curdef]); }
     VN_Spline *spline() const
     {
@@ -171,7 +171,7 @@ class KeyEditor
         vn_refreshViews();
     }
 
-    // What nobody typed stays as exact as it was: the texts are rounded.
+    // Applies typed numbers. Other numbers keep their exact value, since the fields show rounded ones.
     void apply()
     {
         float inverse[4][4];
@@ -203,7 +203,8 @@ class KeyEditor
         edited();
     }
 
-    // Free handles become one line through the key, each as long as both are on average.
+    // When free handles are constrained, they are put on one line through the key, with half their distance as their
+    // length.
     void constrain(VN_HandleConstraint wanted)
     {
         VN_SplineKey &at = spline()->keys[key];
@@ -228,7 +229,7 @@ static void *copyOfShape(const __VN_Model &model)
     return VN_splineCopy(static_cast<VN_Spline *>(shape));
 }
 
-// The scene comes back as it was, and once the user is content its history sees the change.
+// Restores the shape from before the dialog. If accepted, then applies the edited shape as a single step for undo.
 static void settle(__VN_GrafNode *node, void *before, bool accepted)
 {
     __VN_Model *model = vn_grafnodeModel(node);

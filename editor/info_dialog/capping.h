@@ -4,10 +4,10 @@
 
 #include "editor/ui/dialog/run_dialog.h"
 
-// What the pages of patches and of NURBS surfaces have in common
+// Used by the pages of patches and of NURBS surfaces
 
-// Four check boxes that draw open borders together: first and last U, first and last V. Only the borders of one direction
-// at a time, and no closed one
+// Four check boxes for capped borders: start and end of U, start and end of V. Only the borders of one direction can be
+// capped at a time, and none in a closed direction
 class vn_CappingItems
 {
   public:
@@ -34,7 +34,8 @@ class vn_CappingItems
     }
     bool changed() const { return caps != before; }
 
-    // force(side) for each border that is on, as VN_patchForceCapping and VN_nurbsSrfForceCapping count them
+    // Calls force(side) for each capped border, with the numbers of VN_patchForceCapping() and
+    // VN_nurbsSrfForceCapping()
     template <class Force>
     void eachSide(Force force) const
     {

@@ -1,4 +1,4 @@
-// The keys of an f-curve as a list of numbers that can be changed
+// The dialog that lists the keys of an f-curve as numbers, which the user can change
 
 #include "core/anim/dopesheet.h"
 #include "core/anim/fcurve.h"

@@ -1,4 +1,4 @@
-// The distance between two points that the user picks
+// Measures the distance between two points that the user picks.
 
 #include <math.h>
 #include <stdio.h>
@@ -49,7 +49,7 @@ static bool centreUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
     return found.has_value();
 }
 
-// The nearest one on the screen, however far
+// Gets the nearest vertex on the screen, at any distance from the pointer.
 static bool vertexUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
 {
     enum { FARTHEST = 2147483645, USUAL = 50 };
@@ -66,7 +66,7 @@ static bool vertexUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
     return true;
 }
 
-// ---- What is seen of it
+// ---- Drawing
 
 static void drawMark(const VN_Camera &camera, const VN_Vector &at)
 {
@@ -110,7 +110,7 @@ static void drawLine(const VN_Vector *points, int count)
 
 // ---- The mode
 
-// Follows the pointer until the button is let go. False: nothing lies there
+// Follows the pointer until the button is released. Returns false if nothing is there.
 static bool pick(const VN_Event &press, VN_Vector *points, int known)
 {
     auto *view = static_cast<__VN_Grafport *>(press.data);
@@ -158,7 +158,7 @@ int VN_distanceInfo(VN_Event **event)
             const auto *view =
                 press->type == VN_EVENT_VIEW ? static_cast<__VN_Grafport *>(press->data) : nullptr;
             if (!view) {
-                VN_gotcha = 1; // the module answers it
+                VN_gotcha = 1; // the module handles this event
                 return 0;
             }
             if (press->code == gl::RIGHTMOUSE)

@@ -1,4 +1,4 @@
-// Where a spline meets a plane across an axis: as a list, or as a new spline that has keys there
+// Intersects a spline with a plane across an axis. The result is a list of points, or a new spline with keys there.
 
 #include <algorithm>
 #include <stdlib.h>
@@ -41,7 +41,7 @@ static __VN_Model *selectedSpline()
     return nullptr;
 }
 
-// The items keep what the user chose last.
+// The last choices of the user, which the items keep
 static int plane = 0; // 0 across z, 1 across y, 2 across x
 static float place;
 
@@ -82,7 +82,7 @@ static void release(VN_IntersectionList *found)
     free(found);
 }
 
-// The keys that the source has are there too, with others between them.
+// Gives the clusters of the source to the new spline, which has the same keys, with others between them.
 static void giveClusters(__VN_Model *source, __VN_Model *made)
 {
     const auto &from = *static_cast<const VN_Spline *>(source->definition);
@@ -115,7 +115,7 @@ int VN_intersectionInfo(int insert)
     VN_Spline *curve = VN_splineCopy(static_cast<VN_Spline *>(source->definition));
     if (!curve)
         return 1;
-    VN_splineMultiplyDefinition(curve, source->gmat); // the plane stands in the world
+    VN_splineMultiplyDefinition(curve, source->gmat); // the plane is in the world
     if (insert && (curve->type == VN_SPLINETYPE_BSPLINE || curve->type == VN_SPLINETYPE_CARDINAL))
         if (VN_Spline *bezier = VN_splineConvertToBezier(curve)) {
             VN_splineDispose(&curve);

@@ -1,4 +1,4 @@
-// The page of a polygon mesh: its size, and how its normals are made.
+// The page of a polygon mesh: its size, and how its normals are computed
 
 #include <math.h>
 #include <stdio.h>
@@ -87,7 +87,7 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
                                          : "Normals have been computed exactly");
     vn_chooseRadio(dialog, normals, before);
     VN_setStateGhost(dialog, ANGLE, before != AVERAGED);
-    VN_setStateGhost(dialog, EXACT, (mesh->flags & FLAG_AVERAGED) != 0); // they are lost
+    VN_setStateGhost(dialog, EXACT, (mesh->flags & FLAG_AVERAGED) != 0); // the exact normals are lost
     VN_setStateItem(dialog, PROCESS, processed);
 
     int choice = before;

@@ -70,7 +70,7 @@ void VN_dialogMetaballSettings(VN_MetaSystem *system)
     if (!page.accepted)
         return;
 
-    // Cells without size would never end.
+    // Cells of size 0 would make an endless loop.
     const auto size = [dialog](int item, float before) {
         const float typed = VN_getTexedFloat(dialog, item);
         return typed > 0 && fabsf(typed - before) > 0.001f ? typed : before;
@@ -93,7 +93,7 @@ void VN_dialogMetaballSettings(VN_MetaSystem *system)
 namespace
 {
 using enum dialogs::metaball::Item;
-constexpr int FIELD_STEP = 4; // from a text over its arrows and its slider
+constexpr int FIELD_STEP = 4; // items from one field to the next, with arrows and a slider between them
 
 struct Shape {
     double weight, ratio;
@@ -101,7 +101,7 @@ struct Shape {
     VN_Vector scaling;
 };
 
-// As many decimals as the fields have room for
+// Returns the number with as many decimals as fit into the field.
 std::string numberOf(double value)
 {
     constexpr size_t ROOM = 9;
@@ -109,7 +109,7 @@ std::string numberOf(double value)
     return text.substr(0, std::max(ROOM, text.find('.')));
 }
 
-// The items follow each other: weight, ratio and size are three looks at one thing.
+// The fields of a ball. Weight, ratio and size are three ways to set the same value, so each changes the others.
 class BallItems
 {
   public:
@@ -119,7 +119,7 @@ class BallItems
         show();
     }
 
-    // Takes over what the user has changed since the last call
+    // Takes what the user has changed since the last call. Returns false if there is nothing new.
     bool follow()
     {
         if (isTyped(WEIGHT)) {
@@ -208,11 +208,11 @@ void vn_dialogMetaballInfo(__VN_Model *model)
 
     dialog->source = model;
     dialog->sourceKind = VN_SOURCE_MODEL;
-    dialog->ownWindow = 1; // the views below are drawn meanwhile
+    dialog->ownWindow = 1; // the views below are drawn while the dialog is open
     BallItems ball(dialog, model);
     const Shape before = ball.shape();
     const int wasLive = isLive;
-    std::optional<Shape> keyed; // its keys give it that, also when the dialog is cancelled
+    std::optional<Shape> keyed; // shape that was keyed, which is kept if the dialog is cancelled
     VN_setStateItem(dialog, LIVE, isLive);
     while (const int item = page.next()) {
         const bool changed = ball.follow();

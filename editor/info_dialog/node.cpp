@@ -1,4 +1,4 @@
-// Which dialog tells about an object, and the page of models without geometry.
+// Opens the information page that suits an object, and contains the page of models without geometry.
 
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"

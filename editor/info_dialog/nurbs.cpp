@@ -88,7 +88,7 @@ static Steps typedSteps(__VN_Dialog *dialog)
 
 static void showTriangles(__VN_Dialog *dialog, VN_NurbsSrf *srf, const __VN_GrafNode &node, Steps steps)
 {
-    if (node.selected == VN_SELECTED_HEAD) // those of all the branch
+    if (node.selected == VN_SELECTED_HEAD) // the triangles of the whole branch are shown
         return;
     const int uBefore = std::exchange(srf->uNoStep, steps.first),
               vBefore = std::exchange(srf->vNoStep, steps.second);
@@ -113,7 +113,7 @@ static void showSurface(__VN_Dialog *dialog, const VN_NurbsSrf &srf)
 
 namespace
 {
-// The curves on a surface, which are seen on it while its page is open
+// Shows the curves on a surface, in the dialog's list and on the surface, while the page is open.
 class DrawnCurves
 {
   public:
@@ -135,7 +135,7 @@ class DrawnCurves
     ~DrawnCurves()
     {
         names.clear(dialog, CURVES);
-        int iterator = 0; // another shape may be seen by now
+        int iterator = 0; // the shape may have changed since
         while (auto *shape = static_cast<VN_NurbsSrf *>(VN_modelNextDefGet(model, &iterator)))
             vn_showDrawnCurves(shape, {});
     }
@@ -156,7 +156,7 @@ class DrawnCurves
         for (int i = 0; i < composite->count; ++i)
             vn_askCurveSteps(model, composite->curves[i]);
 
-        int iterator = 0; // what is seen may be a bent copy
+        int iterator = 0; // the surface that is shown may be a deformed copy
         while (auto *shape = static_cast<VN_NurbsSrf *>(VN_modelNextDefGet(model, &iterator))) {
             const VN_NurbsCompCrv *same = chosenOf(shape);
             for (int i = 0; same && i < std::min(same->count, composite->count); ++i)
@@ -188,7 +188,7 @@ class DrawnCurves
         return taken;
     }
     int chosen() const { return VN_getTexviewSel(dialog, CURVES); }
-    const VN_NurbsCompCrv *chosenOf(const VN_NurbsSrf *srf) const // null: none is
+    const VN_NurbsCompCrv *chosenOf(const VN_NurbsSrf *srf) const // null: none is chosen
     {
         const int trim = chosen(), projected = trim - srf->noTrims;
         if (trim >= 0 && trim < srf->noTrims)
@@ -225,7 +225,7 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
         Steps counted = typedSteps(dialog);
         while (const int item = page.next()) {
             const bool isDouble = VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE;
-            srf = static_cast<VN_NurbsSrf *>(model->definition); // the shapes may have been changed
+            srf = static_cast<VN_NurbsSrf *>(model->definition); // the geometry may have been replaced
             if (item == RENDER_SETUP)
                 showSteps(dialog, *srf);
             capping.click(dialog, item);

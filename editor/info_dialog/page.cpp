@@ -18,7 +18,7 @@
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-// One place for each kind of change, blank without it
+// Returns a letter for each kind of change, with blanks for those that aren't set.
 static std::string changeLetters(uint32_t changed)
 {
     static constexpr struct {
@@ -101,7 +101,7 @@ void vn_InfoPage::takeMatte()
 {
     const float matte = VN_getTexedFloat(dialog, items.matte);
     const int holdOut = vn_itemIsOn(dialog, items.holdOut);
-    // The text is rounded: what nobody typed stays as exact as it was
+    // Keep the exact value unless another one was typed, since the field shows a rounded one.
     char shown[64], typed[64];
     snprintf(shown, sizeof shown, "%1.6f", double(model->matte));
     snprintf(typed, sizeof typed, "%1.6f", double(matte));
@@ -115,7 +115,7 @@ void vn_InfoPage::takeMatte()
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
 }
 
-// Refused, the page shows a name that would do.
+// Renames the element. If the name is refused, the page proposes another one.
 bool vn_InfoPage::rename()
 {
     if (!elem)
@@ -153,7 +153,7 @@ bool vn_InfoPage::isHandled(int item)
     else
         return false;
     VN_dialDraw(dialog, 0);
-    return item != items.renderSetup; // some pages show what it changes
+    return item != items.renderSetup; // some pages show settings that it changes
 }
 
 int vn_InfoPage::next()
@@ -174,13 +174,13 @@ int vn_InfoPage::next()
         takeMatte();
     VN_dialogClose(dialog);
     if (isRenamed)
-        vn_refreshAll(); // schematics and spreadsheets show names
+        vn_refreshAll(); // schematics and spreadsheets show the name
     return 0;
 }
 
 int vn_typedCount(__VN_Dialog *dialog, int item)
 {
-    constexpr int MOST = 0xffff; // in files
+    constexpr int MOST = 0xffff; // limit of the file format
     return std::clamp(abs(VN_getTexedLong(dialog, item)), 1, MOST);
 }
 
@@ -191,7 +191,7 @@ void vn_showTension(__VN_Dialog *dialog, int item, float tension)
     VN_setTexed(dialog, item, text);
 }
 
-// The text is rounded: what nobody typed stays as exact as it was.
+// The field shows a rounded value, so the exact one is kept unless another one was typed.
 float vn_typedTension(__VN_Dialog *dialog, int item, float before)
 {
     const float typed = VN_getTexedFloat(dialog, item);

@@ -8,25 +8,27 @@ struct __VN_GrafNode;
 struct __VN_Model;
 struct VN_NurbsDir;
 
-// The information pages of models: one for each kind of geometry, opened by VN_dialogGrafNodeInfo. They share a frame
-// that shows the model's name and place, renames it, and leads to its clusters, shapes and render properties.
+// The information pages of models, one for each kind of geometry, opened by VN_dialogGrafNodeInfo(). They share a frame
+// that shows the model's name and its place in the hierarchy, renames it, and opens its clusters, shapes and render
+// properties.
 
-// The numbers of the frame's items, which differ from page to page; 0: the page has no such item
+// Item numbers of the frame, which differ between pages. 0: the page has no such item
 struct vn_InfoItems {
     int dialog;
     int name, prefix;
-    int relatives = 0; // father, then brother and first son
+    int relatives = 0; // father, followed by brother and first son
     int relativesStep = 1;
     int changes = 0;
-    int selectedAs = 0; // "BRANCH" or "NODE"
+    int selectedAs = 0; // shows "BRANCH" or "NODE"
     int triangles = 0;
-    int trianglesLabel = 0; // greyed where only branches are counted
+    int trianglesLabel = 0; // greyed if only the number for a branch is known
     int matte = 0, matteLabel = 0, holdOut = 0;
     int clusters = 0, shapes = 0, renderSetup = 0;
     int ok = 1, cancel = 2;
 };
 
-// By the names that they have in all of these dialogs: vn_infoItems<dialogs::patch_information::Item>()
+// Finds the items by their names, which are the same in all these dialogs:
+// vn_infoItems<dialogs::patch_information::Item>()
 template <class Item>
 constexpr vn_InfoItems vn_infoItems(int relativesStep = 1)
 {
@@ -52,7 +54,7 @@ constexpr vn_InfoItems vn_infoItems(int relativesStep = 1)
     return items;
 }
 
-// One page while it is open:
+// A page while it is open:
 //
 //     vn_InfoPage page(items, node, triangles);
 //     if (!page.dialog)
@@ -63,18 +65,18 @@ constexpr vn_InfoItems vn_infoItems(int relativesStep = 1)
 class vn_InfoPage
 {
   public:
-    // triangles: of the model alone; -1 only those of a branch are known
+    // triangles: number for the model alone; -1: only the number for a branch is known
     vn_InfoPage(const vn_InfoItems &items, __VN_GrafNode *node, int triangles);
     vn_InfoPage(const vn_InfoPage &) = delete;
 
-    int next(); // draws the page first; the item that was clicked, 0 at the end
+    int next(); // returns the clicked item, or 0 at the end; the first call draws the page
 
-    __VN_Dialog *dialog; // null: not opened
+    __VN_Dialog *dialog; // null: the page couldn't be opened
     __VN_GrafNode *node;
     __VN_Model *model;
-    __VN_Elem *elem; // null for a model outside the scene
+    __VN_Elem *elem; // null for models outside the scene
     bool accepted = false;
-    bool matteChanged = false; // so the views are to be drawn again
+    bool matteChanged = false; // 1: the views must be drawn again
 
   private:
     const vn_InfoItems &items;
@@ -88,18 +90,18 @@ class vn_InfoPage
     bool isHandled(int item);
 };
 
-// What the pages of curves and surfaces show and ask alike
-int vn_typedCount(__VN_Dialog *dialog, int item); // of steps or lines, from 1
+// Functions shared by the pages of curves and surfaces
+int vn_typedCount(__VN_Dialog *dialog, int item); // number of steps or lines, at least 1
 void vn_showTension(__VN_Dialog *dialog, int item, float tension);
-float vn_typedTension(__VN_Dialog *dialog, int item, float before); // before, unless another one was typed
+float vn_typedTension(__VN_Dialog *dialog, int item, float before); // returns `before` unless another value was typed
 std::string vn_orderName(const VN_NurbsDir &direction);
 
-void vn_dialogNodeInfo(__VN_GrafNode *node); // a model without geometry
+void vn_dialogNodeInfo(__VN_GrafNode *node); // for models without geometry
 void vn_dialogMeshInfo(__VN_GrafNode *node);
 void vn_dialogPatchInfo(__VN_GrafNode *node);
 void vn_dialogFaceInfo(__VN_GrafNode *node);
-void vn_dialogSplineInfo(__VN_GrafNode *node); // but for bezier curves
+void vn_dialogSplineInfo(__VN_GrafNode *node); // for all splines except Bezier curves
 void vn_dialogNurbsCrvInfo(__VN_GrafNode *node);
 void vn_dialogNurbsSrfInfo(__VN_GrafNode *node);
 void vn_dialogMetaballInfo(__VN_Model *model);
-void vn_dialogFaceContours(__VN_GrafNode *node); // of a face: which one's points are to be edited
+void vn_dialogFaceContours(__VN_GrafNode *node); // the user chooses a contour of a face, to edit its points

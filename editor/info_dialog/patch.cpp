@@ -1,4 +1,4 @@
-// The page of a bicubic patch: how finely it is drawn, its tensions, and which borders are drawn together.
+// The page of a bicubic patch: how finely it is drawn, its tensions, and which borders are capped
 
 #include <string>
 
@@ -61,7 +61,7 @@ static Settings read(__VN_Dialog *dialog, const VN_Patch &patch)
 
 static void showTriangles(__VN_Dialog *dialog, const VN_Patch &patch, const __VN_GrafNode &node)
 {
-    if (node.selected == VN_SELECTED_HEAD) // those of all the branch
+    if (node.selected == VN_SELECTED_HEAD) // the triangles of the whole branch are shown
         return;
     const Settings now = read(dialog, patch);
     VN_Patch sized = patch;
@@ -101,7 +101,7 @@ void vn_dialogPatchInfo(__VN_GrafNode *node)
                             patch->uClosed, patch->vClosed);
     capping.show(dialog);
     while (const int item = page.next()) {
-        patch = static_cast<const VN_Patch *>(model->definition); // the shapes may have been changed
+        patch = static_cast<const VN_Patch *>(model->definition); // the geometry may have been replaced
         if (item == RENDER_SETUP)
             showSteps(dialog, *patch);
         capping.click(dialog, item);

@@ -9,21 +9,21 @@
 struct __VN_Dialog;
 struct __VN_GrafNode;
 
-// The dialogs in which points and keys are changed as numbers: a list of them all, and the fields of one row.
+// Part of the dialogs that edit points and keys as numbers: a list of all rows, and fields for one of them
 
 struct vn_PointRow {
-    double values[4]; // of a point x, y, z, w; of a key frame time, value and slope
+    double values[4]; // x, y, z, w of a point; frame, value and slope of a key
     bool changed;
 };
 
-// Values stay as they are until others are typed: the texts are rounded
+// Values that the user doesn't change stay exact, although the texts are rounded
 class vn_PointList
 {
   public:
     std::vector<vn_PointRow> rows;
     int first = 0; // number of the first row
     bool weighted = false;
-    bool global = false; // shown in the world
+    bool global = false; // true: shown in the world, not in the model's space
     float toWorld[4][4], toModel[4][4];
 
     void show(__VN_Dialog *dialog, int row);
@@ -39,7 +39,7 @@ class vn_PointList
 
     int current = 0;
     std::deque<std::string> texts;
-    std::vector<__VN_Textnode> entries; // borrowed by the dialog
+    std::vector<__VN_Textnode> entries; // the dialog refers to these rows
 };
 
-void vn_dialogCurveKeys(__VN_GrafNode *node); // of an f-curve
+void vn_dialogCurveKeys(__VN_GrafNode *node); // keys of an f-curve

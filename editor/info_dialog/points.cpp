@@ -1,4 +1,4 @@
-// The points of a model as a list of numbers that can be changed
+// The dialog that lists the points of a model as numbers, which the user can change
 
 #include <map>
 #include <vector>
@@ -84,7 +84,7 @@ class ModelPoints
     vn_PointRun run = {};
 };
 
-// Those of a curve that cuts a surface, in its own plane
+// The points of a trim curve on a surface, in the plane of the curve
 struct TrimPoints {
     VN_NurbsCompCrv *trim;
 
@@ -150,7 +150,8 @@ static VN_NurbsSrf *trimmedSurface(const __VN_Model &model)
 
 namespace
 {
-// The dialog of a model's points. On a trimmed surface the user may choose a trim, whose points are shown in their place
+// The dialog for the points of a model. On a trimmed surface, the user can also choose a trim curve to show its points
+// instead.
 class PointsDialog
 {
   public:
@@ -251,13 +252,13 @@ class PointsDialog
 
     __VN_GrafNode *const node;
     __VN_Model *const model;
-    VN_NurbsSrf *const surface; // null without trims
+    VN_NurbsSrf *const surface; // null: there are no trim curves
     const ModelPoints points;
     vn_PointList list, trimList;
-    const bool hasWorld; // else its place has no inverse
+    const bool hasWorld; // false: the model's matrix has no inverse
     vn_CurveNames trims;
-    int trim = -1;                                        // the one that is shown, -1 the model itself
-    std::map<int, std::vector<vn_PointRow>> changedTrims; // that were shown before
+    int trim = -1;                                        // index of the trim curve that is shown, or -1
+    std::map<int, std::vector<vn_PointRow>> changedTrims; // changed trim curves that aren't shown at the moment
 };
 } // namespace
 

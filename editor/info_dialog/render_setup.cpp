@@ -1,5 +1,5 @@
-// How renderers treat a model: what sees it, its motion blur, and how finely a surface is divided. For one model, or for
-// chosen settings of all selected ones.
+// Settings for renderers: which rays see a model, its motion blur, and how finely a surface is divided. One dialog is
+// for a single model, the other one applies chosen settings to all selected models.
 
 #include <algorithm>
 #include <initializer_list>
@@ -25,11 +25,11 @@
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-// Patches and NURBS surfaces have the same settings under their own names.
+// Patches and NURBS surfaces have the same settings under different names.
 namespace
 {
 struct Approximation {
-    int method; // from 1: parametric, spatial, curvature
+    int method; // 1: parametric, 2: spatial, 3: curvature
     int viewDependent, hasLimits;
     float length, distance, angle;
     int min, max;
@@ -84,10 +84,10 @@ static void give(VN_NurbsSrf *srf, const Approximation &a)
     srf->vNoStep = a.steps[1];
 }
 
-// All shapes, and what is shown of the surface
+// Sets the approximation of all shapes and of the surface that is shown.
 static void setApproximation(__VN_Model *model, Approximation a)
 {
-    constexpr int MOST = 0x7fff; // in files
+    constexpr int MOST = 0x7fff; // limit of the file format
     for (int *count : {&a.steps[0], &a.steps[1], &a.min, &a.max})
         *count = std::clamp(*count, 1, MOST);
     if (!(a.length >= 1)) {
@@ -154,7 +154,7 @@ static void greyByMethod(__VN_Dialog *dialog)
          parametric || !vn_itemIsOn(dialog, one::LIMITS));
 }
 
-// Its first material makes what receives shadows only; then its own setting stays as it is.
+// Returns whether the first material only shows received shadows. Then the model's own setting isn't changed.
 static bool isSeenByItsMaterial(const __VN_Model &model)
 {
     constexpr int SHADOW_ONLY = 6;
@@ -237,16 +237,16 @@ void VN_dialogRenderSetup(__VN_Model *model)
         [=](__VN_Dialog *dialog) { acceptOne(dialog, model); });
 }
 
-// ---- Chosen settings of all selected models
+// ---- All selected models
 
 namespace all
 {
 using enum dialogs::render_properties::Item;
 } // namespace all
 
-// Settings that are chosen together; only chosen ones are applied. The texts that belong to them go along.
+// Settings that the user can choose to apply, each with all items of its group
 static constexpr struct {
-    int items[3]; // 0: fewer
+    int items[3]; // 0: unused
     bool isRadio;
 } groups[] = {{{all::PRIMARY}, false},
               {{all::PRIMARY + 1}, false},
@@ -274,7 +274,7 @@ static void markLimits(__VN_Dialog *dialog)
             isApplied(dialog, LIMITS) && vn_itemIsOn(dialog, LIMITS) ? VN_STATE_ACTIVE : VN_STATE_GHOSTED);
 }
 
-// What the chosen method uses is applied with it.
+// The settings of the chosen method are applied together with it.
 static void markByMethod(__VN_Dialog *dialog)
 {
     using namespace all;
@@ -286,7 +286,7 @@ static void markByMethod(__VN_Dialog *dialog)
     mark(SPATIAL, {LENGTH, LENGTH_LABEL});
     mark(CURVATURE, {DISTANCE, ANGLE, DISTANCE_LABEL, ANGLE_LABEL});
 
-    // How finely it may be divided can be chosen without the method.
+    // The limits of the division can be applied without changing the method.
     const VN_StateControl method = VN_getStateControl(dialog, PARAMETRIC);
     const bool divides = method != VN_STATE_GHOSTED && !vn_itemIsOn(dialog, PARAMETRIC);
     setMark(dialog, {VIEW_NO, VIEW_YES, LIMITS, LAST}, divides ? method : VN_STATE_GHOSTED);
@@ -349,7 +349,7 @@ static void applyTo(__VN_Dialog *dialog, __VN_Model *model)
             *value = VN_getTexedLong(dialog, item);
     setApproximation(model, a);
     if (const float length = approximationOf(*model).length; isApplied(dialog, LENGTH) && length != a.length)
-        show(dialog, LENGTH, length); // it was put right
+        show(dialog, LENGTH, length); // it was corrected
 }
 
 void VN_dialPropDoModal()

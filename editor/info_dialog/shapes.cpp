@@ -1,4 +1,4 @@
-// The shapes of a model: one can be looked at, some removed, and their blending chosen.
+// The dialog for the shapes of a model: it shows and removes shapes, and sets how they are blended.
 
 #include <algorithm>
 #include <numeric>
@@ -35,7 +35,7 @@ static void removeAllBut(__VN_Model *model, const std::vector<int> &kept)
     const int count = model->nbdef - 1;
     if (int(kept.size()) == count)
         return;
-    // From the last one: the numbers before it stay.
+    // Start with the last shape, so that the numbers of those before it stay valid.
     for (int shape = count, left = int(kept.size()) - 1; shape > 0; --shape)
         if (left >= 0 && kept[size_t(left)] == shape) {
             --left;
@@ -69,7 +69,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
         VN_setStateGhost(dialog, item, !model->orgdef);
     dialog->ownWindow = 1;
 
-    std::vector<int> left(size_t(model->nbdef - 1)); // numbers of the model, from 1
+    std::vector<int> left(size_t(model->nbdef - 1)); // numbers of the model's shapes, from 1
     std::iota(left.begin(), left.end(), 1);
     int item = 0, chosen = -1;
     {

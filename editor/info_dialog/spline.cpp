@@ -94,7 +94,7 @@ struct ContourItems {
 };
 } // namespace
 
-// The exterior is 0 here in both kinds of face.
+// contour: 0 is the exterior in both kinds of faces
 static VN_Spline *splineOf(VN_Face *face, int contour)
 {
     return face->isSpline ? vn_faceSpline(face, contour - 1) : nullptr;
@@ -153,7 +153,7 @@ void vn_dialogFaceInfo(__VN_GrafNode *node)
     VN_setStateGhost(dialog, TENSION, !face->isSpline);
     show(0);
     while (const int item = page.next()) {
-        face = static_cast<VN_Face *>(model->definition); // the shapes may have been changed
+        face = static_cast<VN_Face *>(model->definition); // the geometry may have been replaced
         const int chosen = VN_getTexviewSel(dialog, LIST);
         if (item == LIST && chosen >= 0 && chosen != shown) {
             read();
@@ -185,7 +185,7 @@ void vn_dialogFaceInfo(__VN_GrafNode *node)
     vn_refreshSelected();
 }
 
-// The contour whose points are to be edited
+// The dialog in which the user chooses the contour whose points are edited
 void vn_dialogFaceContours(__VN_GrafNode *node)
 {
     using enum dialogs::face_contours::Item;
@@ -211,7 +211,7 @@ void vn_dialogFaceContours(__VN_GrafNode *node)
             } else {
                 VN_dialogPointsInfo(vn_currentGrafList(), model, spline ? shown - 1 : shown);
             }
-            face = static_cast<VN_Face *>(model->definition); // Cancel puts a copy back
+            face = static_cast<VN_Face *>(model->definition); // Cancel replaces the geometry by a copy
             VN_dialDraw(dialog, 0);
         }
     };

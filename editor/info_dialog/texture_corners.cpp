@@ -1,4 +1,4 @@
-// Where the picture of a texture lies on each corner of a mesh, as numbers
+// The dialog for the texture coordinates of each corner of a mesh, as numbers
 
 #include <stdio.h>
 
@@ -73,9 +73,9 @@ class CornerList
 
   private:
     __VN_Dialog *dialog;
-    VN_Mesh *const mesh; // in the views
+    VN_Mesh *const mesh; // the mesh that the views show
     vn_TextRows rows;
-    int shown = -1, highlighted = -1; // a corner; its polygon
+    int shown = -1, highlighted = -1; // index of a corner, and index of its polygon
     const int32_t showedPolygons = VN_shwPol;
 
     void highlight(int polygon)
@@ -118,7 +118,7 @@ class CornerList
         rows.set(std::move(texts));
         rows.mark([this](int row) { return row == shown; });
     }
-    // Its vertex is marked in the views, and its polygon.
+    // Shows the numbers of the corner, and marks its vertex and polygon in the views.
     void showCorner()
     {
         const bool any = shown >= 0;
@@ -149,7 +149,7 @@ class CornerList
 };
 } // namespace
 
-// ---- What is edited
+// ---- The texture and its corners
 
 static bool refuse(const char *reason)
 {
@@ -171,8 +171,8 @@ static bool canBeEdited(const __VN_Model *model, const __VN_LclMap *texture, int
     return true;
 }
 
-// Of the selected polygons, or of all when none is; a local texture lies on those of its material. Those of a projection as they
-// will be
+// Returns the corners of the selected polygons, or of all if none is selected. For a local texture, only polygons with
+// its material count. For a projected texture, the coordinates are those that result from the projection.
 static std::vector<Corner> cornersOf(__VN_Model *model, __VN_LclMap *texture, int global)
 {
     enum : uint16_t { SELECTED = 1 };

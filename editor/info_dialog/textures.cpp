@@ -1,4 +1,4 @@
-// The textures of the scene: which models use each, and whether it is animated.
+// The dialog that lists the textures of the scene, with the models that use each, and whether it is animated
 
 #include <algorithm>
 #include <string>
@@ -28,15 +28,15 @@ struct Texture {
     bool is3d, isAnimated;
     struct User {
         __VN_Model *model;
-        int scope;                  // of the editors: 1 the model's own, 0 a material's
-        int material = 0;           // its number
-        __VN_LclMap *map = nullptr; // of a 2D texture
+        int scope;                  // for the editors; 1: the texture belongs to the model, 0: to a material
+        int material = 0;           // index of the material
+        __VN_LclMap *map = nullptr; // only for 2D textures
     };
     std::vector<User> users;
 };
 } // namespace
 
-// ---- What the scene has
+// ---- Textures of the scene
 
 static bool isAnimated(int chapter, __VN_Elem *elem)
 {
@@ -105,7 +105,7 @@ namespace
 using enum dialogs::texture_information::Item;
 } // namespace
 
-// The end of a long one tells more.
+// Cuts off the start of a long name, as its end tells more.
 static std::string rowOf(const std::string &name)
 {
     constexpr size_t width = 30;
@@ -132,7 +132,7 @@ static void showCounts(__VN_Dialog *dialog, const std::vector<Texture> &textures
     show(ANIMATED_COUNT, [](const Texture &texture) { return texture.isAnimated; });
 }
 
-// The editors work on what is selected, and current there.
+// Opens the editor for a texture. Editors work on the selected model and its current material and texture.
 static void edit(const Texture &texture, const Texture::User &user)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -148,7 +148,7 @@ static void edit(const Texture &texture, const Texture::User &user)
         VN_txt2dDialog(user.scope, nullptr, nullptr, nullptr);
 }
 
-// True: it is to open again, after an edit
+// Returns true if the dialog must be opened again after an edit.
 static bool showTextures()
 {
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
