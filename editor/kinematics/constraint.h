@@ -3,17 +3,17 @@
 struct __VN_Model;
 struct VN_Event;
 
-// Constraints by the user
+// Commands on constraints
 
-void vn_constrainBy(int relation); // the selected objects, to what the user picks
+void vn_constrainBy(int relation); // constrains the selected objects to what the user picks next
 void vn_constraintClick(VN_Event *event);
-void vn_limitPosition();    // asks how far, and where it is not from the world's origin, from what
-void vn_toggleDirections(); // whether they are shown
+void vn_limitPosition();    // asks for the limits; the user can then pick a reference in place of the world's origin
+void vn_toggleDirections(); // shows or hides them
 
-void vn_relaxConstraints(); // of the selected objects; where one has several, the user picks
-void VN_relaxConstraintByMouse(VN_Event *event); // the selected objects let go of the picked one
+void vn_relaxConstraints(); // of the selected objects; if one has several, the user picks the one to remove
+void VN_relaxConstraintByMouse(VN_Event *event); // removes the constraints of the selected objects to the picked one
 
-// The selected model mirrors the one that the user picks, which may be itself
+// Makes the selected model mirror the picked one, which can be the same model
 void VN_symmetrySet(VN_Event *event);
-void VN_dialogSymmetrySetup(__VN_Model *model); // null: first selected one
+void VN_dialogSymmetrySetup(__VN_Model *model); // null: the first selected model
 void vn_relaxSymmetry();

@@ -1,4 +1,4 @@
-// The user's commands that tie controls and obstacles to bodies, show these ties and cut them. Controls are the icons of
+// Commands that link controls and obstacles to bodies, and show and remove these links. Controls are the icons of
 // gravity, forces, wind, fans and nails; obstacles are solids.
 
 #include <array>
@@ -25,7 +25,7 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
-// What VN_refreshSystem brings up to date
+// Flags of VN_refreshSystem()
 static constexpr int AFTER_LINKS = 0x2d;
 
 void vn_doGetDynamicConstraint(int entry)
@@ -45,7 +45,7 @@ static void showNode(__VN_Model *model, int planes)
         VN_foolDisplay(vn_currentGrafList(), 0, planes, node);
 }
 
-// What was drawn by showNode stays for a moment.
+// Keeps what showNode() has drawn on the screen for a moment.
 static void letSee()
 {
     if (VN_standaloneRenderer)
@@ -61,14 +61,14 @@ namespace
 // A selected part of a body
 struct Item {
     __VN_Model *model;
-    __VN_Model *chain; // root of its joints, or itself
+    __VN_Model *chain; // root of the joint's chain, or the model itself
     VN_SelectState selected;
 };
 
 struct Link {
     VN_DynaConsType type;
     __VN_Model *target;
-    bool toAllJoints; // of the target
+    bool toAllJoints; // links all joints of the target
 };
 } // namespace
 
@@ -93,7 +93,7 @@ static std::vector<Item> selectedItems()
     return items;
 }
 
-// How the icon acts on an item; false: it can't, and the user knows why
+// Gets how the icon acts on the item. Returns false if it can't, and tells the user.
 static bool linkOfIcon(const Item &item, const __VN_Model *icon, Link &link)
 {
     const bool isJoint = item.model->type == VN_MODELTYPE_JOINT;
@@ -150,7 +150,7 @@ static bool apply(const Link &link, __VN_Model *picked, int obstacleKind)
     return any;
 }
 
-// A group stands for the solids in it, where `branch` says so.
+// Links an obstacle to the item. branch: for a group, links all solids in it
 static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind, bool branch)
 {
     if (VN_modelRoot(item.model) == VN_modelRoot(picked)) {
@@ -265,13 +265,13 @@ int vn_doDynamicControlShow(int obstacles)
     return count;
 }
 
-// ---- Cutting
+// ---- Removing
 
 enum LinkGroup { CONTROLS, OBSTACLES, GRAVITIES };
 
 static void relaxGroup(__VN_Model *owner, LinkGroup group)
 {
-    // 12: obstacles of old scenes
+    // 12: type of obstacles in old scenes
     static constexpr std::array<int, 4> types[] = {
         {VN_DYNCONS_FORCE, VN_DYNCONS_NAIL, VN_DYNCONS_WIND, VN_DYNCONS_FAN},
         {VN_DYNCONS_OBSTACLE, 12, 12, 12},

@@ -3,16 +3,18 @@
 struct __VN_Model;
 struct VN_Event;
 
-// What acts on simulated bodies: controls, as gravity and wind, and obstacles
+// Links of simulated bodies to controls, such as gravity and wind, and to obstacles
 
-void vn_doGetDynamicConstraint(int entry); // a new control: 0 gravity, 1 force, 2 wind, 3 fan, 4 nail
+void vn_doGetDynamicConstraint(int entry); // adds a control: 0 gravity, 1 force, 2 wind, 3 fan, 4 nail
 
-// The one that is picked acts on the selected bodies. linkKind: VN_DynaConsType; obstacleKind: 0 sphere, -1 plane, 1 box
+// Links the picked control or obstacle to the selected bodies. linkKind: VN_DynaConsType; obstacleKind: 0 sphere, -1
+// plane, 1 box
 void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind);
 
-// Of the selected body, controls or obstacles: shows them, and answers how many there are; cuts them
+// Show or remove the links of the selected body to obstacles, or to controls if `obstacles` is 0. Show returns their
+// number
 int vn_doDynamicControlShow(int obstacles);
 void vn_doDynamicControlRelax(int obstacles);
 
-// A body becomes an envelope, whose simulation goes. 0 cancelled; needs chnVars
+// Removes the simulation of a body that becomes an envelope. The model must have chnVars. Returns 0 if the user cancels
 int vn_dynamicEnvelopPrepare(__VN_Model *model);

@@ -1,5 +1,5 @@
-// The dialogs for the physical properties of what is selected: how a chain is simulated, what bodies are made of, how joints
-// rub. They open for one item after the other, or once for all.
+// The dialogs for the physical properties of the selection: the simulation of chains, the matter of bodies, and the
+// friction of joints. They open for each item in turn, or once for all.
 
 #include "editor/kinematics/dynamics_dialogs.h"
 
@@ -28,19 +28,19 @@
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-// What the dialogs show. The check before a command fills it
+// Values that the dialogs show. The check before a command sets them.
 static __VN_DynaChnVars chain;
 static __VN_DynaMatterInfo matter;
 static __VN_DynaJntInfo joint;
-static bool oneByOne; // the items differ, and the user wants to see each
+static bool oneByOne; // the items differ, and the user wants to edit each
 
-// What the check made for the dialogs to have something to show: it goes when the user gives nothing to it
-static std::vector<__VN_Model *> prepared; // got their first properties
+// Properties that the check has added so that the dialogs can show them. They are removed if the user doesn't set any.
+static std::vector<__VN_Model *> prepared; // models that had no properties before
 static bool gravityIsNew;
 
 namespace
 {
-// Items, from 1; 0: the dialog has none
+// Items that only some dialogs have; 0: not there
 struct Buttons {
     int ok, cancel, okForAll, cancelForAll, standard, key;
 };
@@ -50,11 +50,11 @@ struct Page {
     Buttons buttons;
     std::vector<vn_RecordField> fields;
     bool (*fits)(const __VN_Model *model);
-    void (*show)(const __VN_Model *model); // takes its values
+    void (*show)(const __VN_Model *model); // reads the values of the model
     void (*give)(__VN_Model *model);
     void (*reset)();
     void (*key)(__VN_Model *model);
-    void (*clicked)(__VN_Dialog *dialog); // before the first click, too
+    void (*clicked)(__VN_Dialog *dialog); // also called once before the first click
 };
 } // namespace
 
@@ -64,7 +64,7 @@ static void greyChain(__VN_Dialog *dialog)
 {
     using enum dialogs::chain_settings::Item;
     static constexpr struct {
-        int check, first, last; // off it greys these
+        int check, first, last; // if the check box is off, these items are greyed
     } groups[] = {{ATTACHED, FOLLOW_TRANSLATION, FOLLOW_TRANSLATION},
                   {FIXED_ROTATION, FIXED_X, FIXED_Z},
                   {FIXED_ROTATION, FOLLOW_ROTATION, FOLLOW_ROTATION},
@@ -76,7 +76,7 @@ static void greyChain(__VN_Dialog *dialog)
         for (int item = first; item <= last; ++item)
             VN_setStateGhost(dialog, item, !vn_itemIsOn(dialog, check));
     for (const int item : {ATTACHED_X, ATTACHED_Y, ATTACHED_Z, FAN_DEPTH, FAN_DEPTH_ARROWS,
-                           FAN_DEPTH_LABEL}) // nothing reads them
+                           FAN_DEPTH_LABEL}) // these aren't used
         VN_setStateGhost(dialog, item, 1);
 }
 
@@ -84,7 +84,7 @@ static void giveChain(__VN_Model *model)
 {
     chain.fanDepth = std::clamp(chain.fanDepth, 1, 5);
     VN_dynachnvarCopy(&chain, model->chnVars, 0);
-    VN_dynachnGeometryUpdate(model); // the weight is its own
+    VN_dynachnGeometryUpdate(model); // the weight isn't copied, but follows from the geometry
     model->changed |= VN_CHANGED_DYNAMICS;
 }
 
@@ -101,7 +101,7 @@ static void weigh(__VN_Dialog *dialog)
     VN_setTexed(dialog, MASS, std::to_string(density * matter.volume).c_str());
 }
 
-// A joint is made of what its body is made of.
+// Sets the matter of a model. The body of a joint gets the same matter.
 static void giveMatter(__VN_Model *model)
 {
     matter.density = std::max(matter.density, SMALLEST_DENSITY);
@@ -112,7 +112,7 @@ static void giveMatter(__VN_Model *model)
     model->changed |= VN_CHANGED_DYNAMICS;
 }
 
-// The body may have got its own since the joint took them over.
+// Reads the matter of a joint from its body, which may have changed since the joint got it.
 static void showMatter(const __VN_Model *model)
 {
     const __VN_Model *body = vn_bodyOfJoint(model);
@@ -202,7 +202,7 @@ static const Page &pageOf(int number)
     return *std::ranges::find(pages, number, &Page::number);
 }
 
-// What is attached to a selected joint belongs to it.
+// Returns the selected nodes, without those attached to a selected joint, which belong to the joint.
 static std::vector<__VN_GrafNode *> selectedNodes()
 {
     std::vector<__VN_GrafNode *> nodes;
@@ -225,10 +225,10 @@ static std::vector<__VN_GrafNode *> selectedNodes()
 
 struct Item {
     __VN_GrafNode *node;
-    __VN_GrafNode *selected; // that stands for it
+    __VN_GrafNode *selected; // the selected node that it belongs to
 };
 
-// Those that the page is about. A root has no matter itself: it stands for the joints of its chain.
+// Returns the items for a page. A root has no matter itself, so it is replaced by the joints of its chain.
 static std::vector<Item> itemsFor(const Page &page)
 {
     std::vector<Item> items;
@@ -271,7 +271,7 @@ static void takeBackPrepared()
         vn_dynaPropertiesRemove(model);
     VN_GrafList *list = vn_currentGrafList();
     if (__VN_Model *gravity = gravityIsNew ? vn_defaultGravity() : nullptr) {
-        const int recorded = vn_historyIsActive(); // it has never been there for the user
+        const int recorded = vn_historyIsActive(); // not recorded, as the user has never seen it
         VN_historySetActive(0);
         VN_graflistDeleteGrafnode(list, VN_findGlData(list, gravity, VN_GRAF_MODEL));
         VN_historySetActive(recorded);
@@ -280,7 +280,7 @@ static void takeBackPrepared()
     gravityIsNew = false;
 }
 
-// False: one of them can't have any, and the user knows why
+// Adds missing properties. Returns false if a model can't have any, and tells the user.
 static bool prepare(const std::vector<__VN_GrafNode *> &nodes)
 {
     prepared.clear();
@@ -305,15 +305,16 @@ static std::vector<float> shownValues(const Page &page)
     return values;
 }
 
-// What all fields of the page say of a model
+// Returns the values of all fields of the page for a model.
 static std::vector<float> valuesOf(const Page &page, const __VN_Model *model)
 {
     page.show(model);
-    matter.volume = matter.mass = 0; // they follow from the shape, and are no matter of choice
+    matter.volume = matter.mass = 0; // not set by the user, but computed from the shape
     return shownValues(page);
 }
 
-// The dialog of matter makes things physical, and joints by the root of their chain.
+// Returns why the page has no items. The dialog for matter makes models physical; joints get it by the root of their
+// chain.
 static const char *whyNothingFits(const Page &page)
 {
     for (const __VN_GrafNode *node : selectedNodes()) {
@@ -379,7 +380,7 @@ int vn_dynadialogCheckValidity(int number)
 
 enum Answer { TAKE, LEAVE, TAKE_FOR_ALL, LEAVE_ALL };
 
-// What the user has changed in a dialog, field by field
+// A field that the user has changed in a dialog
 struct Change {
     const vn_RecordField *field;
     float value;
@@ -403,7 +404,7 @@ static void showWith(const Page &page, const __VN_Model *model, const std::vecto
                    change.field->value);
 }
 
-// named: whose name the title tells
+// named: the node whose name is in the title
 static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std::vector<Change> *changes)
 {
     __VN_Dialog *dialog = VN_dialogOpen(page.number);
@@ -423,7 +424,7 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
     dialog->sourceKind = VN_SOURCE_MODEL;
     vn_recordShow(dialog, page.fields);
     page.clicked(dialog);
-    vn_recordStore(dialog, page.fields); // numbers as they are shown
+    vn_recordStore(dialog, page.fields); // read back, as the fields show rounded numbers
     std::vector<float> before = shownValues(page);
     VN_dialogDraw(dialog);
     for (;;) {
@@ -445,7 +446,7 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
             return answer;
         }
         if (item == buttons.standard) {
-            before.clear(); // all of them are meant
+            before.clear(); // all values count as changed
             page.reset();
             vn_recordShow(dialog, page.fields);
         } else if (item == buttons.key) {
@@ -468,23 +469,23 @@ void vn_doDialogDynamics(int number)
     std::vector<Change> changes;
     for (const auto &[node, selected] : itemsFor(page)) {
         __VN_Model *model = vn_grafnodeModel(node);
-        // The joints of a chain that are alike are one question.
+        // If all joints of a chain are alike, ask only once for the chain.
         if (answer != TAKE_FOR_ALL && (oneByOne || selected != answered)) {
             answered = selected;
             if (oneByOne)
                 page.show(model);
-            // It shows unselected while its dialog is open.
+            // Show the node as not selected while its dialog is open.
             const VN_SelectState state = node->selected;
             node->selected = VN_SELECTED_NOT;
             vn_refreshAll();
             answer = ask(page, model, oneByOne ? node : selected, &changes);
             node->selected = state;
         } else if (answer == TAKE_FOR_ALL && oneByOne) {
-            showWith(page, model, changes); // what nobody touched stays its own
+            showWith(page, model, changes); // values that the user didn't change stay as they are
         }
         if (answer == TAKE || answer == TAKE_FOR_ALL) {
             give(page, model);
-            if (model->chnVars) // chains of older scenes lack the relation that keeps their settings
+            if (model->chnVars) // chains of older scenes lack the relation that stores their settings
                 VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
         }
         if (answer == LEAVE_ALL)

@@ -1,6 +1,6 @@
 #pragma once
 
-// Physical properties of what is selected: the dialogs chain_settings, matter and joint
+// Dialogs for the physical properties of the selection: chain_settings, matter and joint
 
-int vn_dynadialogCheckValidity(int dialog); // before: may it be simulated? 0 no
+int vn_dynadialogCheckValidity(int dialog); // to be called first; returns 0 if the selection can't be simulated
 void vn_doDialogDynamics(int dialog);

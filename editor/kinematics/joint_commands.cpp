@@ -1,4 +1,4 @@
-// Chains drawn joint by joint with the mouse, and their joints moved.
+// Draws chains joint by joint with the mouse, and moves their joints.
 
 #include <numbers>
 
@@ -41,7 +41,7 @@ static bool showsScene(const __VN_Grafport *view)
            kind != VN_VIEW_SPREADSHEET;
 }
 
-// In the plane on which the view draws. False: the pointer is beside it
+// Gets the place under the pointer, in the plane on which the view draws. Returns false if there is none.
 static bool placeUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
 {
     VN_Vector found = view->camera->interest;
@@ -52,7 +52,7 @@ static bool placeUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
     return true;
 }
 
-// Calls move(place) as the pointer goes on, until the buttons are released
+// Calls move(place) for each new place of the pointer, until the buttons are released.
 template <class Move>
 static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
 {
@@ -149,14 +149,15 @@ static void moveRoot(__VN_Model *root, const VN_Vector &way, bool branch)
     if (branch || !root->son || !root->son->son)
         return VN_modelUpdateSonState(root->father, root, 1);
 
-    // The rest of the chain stays; its first joint reaches for it.
+    // The rest of the chain stays where it is, and the first bone is adapted.
     VN_modelUpdateSonState(root->father, root, 0);
     VN_modelUpdateSonState(root, root->son, 0);
     VN_Vector none = {};
     vn_skeJointBranchTranslate(root->son->son, &none, true, false);
 }
 
-// The left button moves the joint along the bone before it, the middle one freely: the bone turns to it.
+// The left button moves the joint along the bone before it. The middle button moves it freely, and the bone turns
+// towards it.
 static void drag(__VN_Grafport *view, __VN_Model *model, int branch)
 {
     __VN_Model *root = VN_skeChainRoot(model);
@@ -192,7 +193,7 @@ static void drag(__VN_Grafport *view, __VN_Model *model, int branch)
 
 void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &place)
 {
-    // A bone that only gets another length keeps its roll.
+    // If only the length of the bone changes, it must keep its roll.
     VN_Vector onBone;
     VN_elemConvertPos(nullptr, joint->father, &place, &onBone);
     const bool aims = onBone.x <= 0 || std::hypot(onBone.y, onBone.z) > 1e-4f * onBone.x;
@@ -217,7 +218,7 @@ void vn_jointBranchMove(VN_Event *event, int branch)
 
 namespace
 {
-// A node that is drawn in another colour than the rest of the selection for as long as this lives
+// Draws a selected node in another colour, for as long as this object exists.
 class Highlight
 {
   public:

@@ -1,4 +1,4 @@
-// The dialogs of the position limit and of the rotation limit.
+// The dialogs for position limits and rotation limits
 
 #include <span>
 #include <vector>
@@ -20,13 +20,13 @@
 
 namespace
 {
-// A side of a limit: the check box switches it on, and the number beside it says how far it lies.
+// One side of a limit: a check box that switches it on, and the number for the limit
 struct Side {
     int check, number;
 };
 } // namespace
 
-// Numbers that don't count are grey.
+// Greys the numbers that have no effect.
 static void greySides(__VN_Dialog *dialog, std::span<const Side> sides, bool count)
 {
     for (const Side &side : sides) {
@@ -90,7 +90,7 @@ int vn_positionLimitDialog()
                 entered.limitRadius = VN_getTexedFloat(dialog, RADIUS);
             vn_recordShow(dialog, fields);
             for (const int item : {REFERENCE, WORLD})
-                VN_setStateGhost(dialog, item, present != nullptr); // where it is from stays
+                VN_setStateGhost(dialog, item, present != nullptr); // an existing limit keeps its reference
             grey(dialog);
         },
         [&](__VN_Dialog *dialog, int item) {

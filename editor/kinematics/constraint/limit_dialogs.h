@@ -1,6 +1,6 @@
 #pragma once
 
-// Each enters a new limit, or changes that of a selected model.
+// Each dialog adds a limit, or changes that of a selected model.
 
-int vn_positionLimitDialog(); // 1: a reference is to be picked
+int vn_positionLimitDialog(); // 1: the user must pick a reference now
 void vn_rotationLimitDialog();

@@ -1,4 +1,4 @@
-// The commands for constraints, which the Motion and Actor modules share.
+// Commands on constraints that are shared by the Motion and Actor modules
 
 #include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
@@ -32,7 +32,7 @@ void vn_relaxSymmetry()
         VN_displayStatusError("Select a model that has a symmetry first.");
 }
 
-// ---- The user shows to what
+// ---- Add constraints to what the user picks
 
 int32_t vn_actorConstraintId = 0;
 
@@ -41,7 +41,7 @@ void vn_constrainBy(int relation)
     const bool takesPoints =
         relation == VN_REL_TWO_POINT_CONSTRAINT || relation == VN_REL_THREE_POINT_CONSTRAINT;
     if (!takesPoints && vn_refusesConstraint(relation))
-        return vn_enterMode(0); // nor is the one before waited for
+        return vn_enterMode(0); // also ends the mode of the constraint chosen before
     vn_actorConstraintId = relation;
     if (takesPoints)
         return vn_enterMode(relation == VN_REL_TWO_POINT_CONSTRAINT ? VN_SHARED_TWO_POINTS
@@ -70,7 +70,7 @@ void vn_constraintClick(VN_Event *event)
     }
 }
 
-// ---- The user shows what is to let go of the selected objects
+// ---- Remove constraints to what the user picks
 
 void vn_relaxConstraints()
 {

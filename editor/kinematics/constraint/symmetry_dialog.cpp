@@ -1,4 +1,4 @@
-// The dialog of the symmetry. New cycles can be applied to the keys that are there.
+// The dialog for symmetries. If the cycles change, the user can have them applied to the existing keys.
 
 #include <algorithm>
 #include <set>
@@ -35,7 +35,7 @@
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 
-// ---- The keys follow the cycles
+// ---- Apply new cycles to the keys
 
 static std::vector<fcurve *> placementCurves(__VN_Model *model)
 {
@@ -50,7 +50,7 @@ static std::vector<fcurve *> placementCurves(__VN_Model *model)
     return curves;
 }
 
-// Each key keeps its moment in the half cycle.
+// Moves the keys, so that each stays at its place within the half cycle.
 static void moveKeys(__VN_Model *model, const VN_RelSymmData &former, const VN_RelSymmData &now)
 {
     const float scale = former.hcLen > 0 && now.hcLen > 0 ? float(now.hcLen) / float(former.hcLen) : 1.0f;
@@ -61,7 +61,7 @@ static void moveKeys(__VN_Model *model, const VN_RelSymmData &former, const VN_R
                                     vn_fcurveLastKey(fcv)->time + 1, offset, scale);
 }
 
-// The half cycles that are left out lose their keys.
+// Removes the keys in half cycles that no longer exist.
 static void shorten(__VN_Model *model, __VN_Model *partner, VN_RelSymmData *data, int formerCount)
 {
     const VN_RelSymmData now = *data;
@@ -75,7 +75,7 @@ static void shorten(__VN_Model *model, __VN_Model *partner, VN_RelSymmData *data
 
 namespace
 {
-// For as long as it lives
+// Selects only this model. Restores the former selection at the end.
 class OnlySelected
 {
   public:
@@ -99,7 +99,7 @@ class OnlySelected
 };
 } // namespace
 
-// Its keys come again in the half cycles that were added.
+// Repeats the keys of a model in the half cycles that were added.
 static void lengthen(__VN_Model *model, const VN_RelSymmData &data)
 {
     const OnlySelected selected(model);
@@ -188,7 +188,7 @@ static void store(const std::vector<Pair> &pairs, const VN_RelSymmData &entered,
         const bool isMoved = data->plane != former.plane || data->ref != former.ref;
         for (__VN_Model *each : {model, partner}) {
             VN_symmetryCheckTagPropagation(each);
-            if (isMoved) // to the other side
+            if (isMoved) // mirrored to another place
                 VN_invKinGoalInvalidate(each);
         }
     }

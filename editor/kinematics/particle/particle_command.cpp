@@ -1,4 +1,5 @@
-// The command that lets particles fly: it asks for settings and models, makes one flock for each repetition, and keys when its
+// The command for particle animations. It asks for settings and models, makes a flock for each repetition, and keys
+// when the particles are visible.
 // particles show.
 
 #include <algorithm>
@@ -29,7 +30,7 @@
 #include "editor/kinematics/particle.h"
 #include "platform/gl/gl.h"
 
-// ---- One particle, or one flock that is a single mesh
+// ---- A particle, or a flock that is a single mesh
 
 using Curves = std::vector<fcurve *>;
 
@@ -41,7 +42,7 @@ static void addRange(Curves &curves, __VN_Elem *elem, int group)
             curves.push_back(each);
 }
 
-// All that moves it
+// Returns all curves that animate the model.
 static Curves curvesOf(const VN_ParticleStatus &setup, __VN_Model *model)
 {
     Curves curves;
@@ -55,8 +56,8 @@ static Curves curvesOf(const VN_ParticleStatus &setup, __VN_Model *model)
     return curves;
 }
 
-// The first or the last key once more, some frames before or behind all of them: the curves hold their values until there,
-// and repeat in step.
+// Copies the first key (frames below 0) or the last key of each curve, so many frames before or after all keys. Until
+// then the values are constant, and all curves have the same length for cycles.
 static void hold(const Curves &curves, int frames)
 {
     const auto end = [=](const fcurve *curve) { return frames < 0 ? 0 : curve->nbKeys - 1; };
@@ -77,7 +78,7 @@ static void keyVisible(__VN_Model *model, int frame, int visible)
     VN_savekeyModel(model, VN_FCV_NODE_VISIBLE, float(visible), 0);
 }
 
-// shift: frames by which its flight starts later than that of the first repetition
+// Keys the visibility and sets the cycles. shift: frames by which this repetition starts later than the first one
 static void finish(const VN_ParticleStatus &setup, __VN_Model *model, int shift)
 {
     const int start = setup.Start + shift, end = setup.Stop + shift;
@@ -98,7 +99,7 @@ static void finish(const VN_ParticleStatus &setup, __VN_Model *model, int shift)
     if (setup.Extrapolation)
         return;
 
-    // All in step. One that is hidden before its first flight stays so.
+    // All curves repeat together. A particle that is hidden before its first flight must stay hidden.
     if (setup.Hide > 0)
         if (fcurve *visible =
                 VN_edFindFcv(VN_edGetElemFromModel(model, nullptr), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE))
@@ -110,7 +111,7 @@ static void finish(const VN_ParticleStatus &setup, __VN_Model *model, int shift)
     }
 }
 
-// ---- All of them
+// ---- All repetitions
 
 static __VN_GrafNode *nodeOf(__VN_Model *model)
 {
@@ -122,7 +123,7 @@ static int verticesOf(const __VN_Model *model)
     return static_cast<const VN_Mesh *>(model->definition)->nbVertices;
 }
 
-// Particles at vertices are as many as those of the source, or else of the destination.
+// If particles start or end at vertices, their number is that of the source's vertices, or else of the destination's.
 static void countVertices(VN_ParticleStatus &setup)
 {
     if (setup.SourceVert) {
@@ -133,7 +134,7 @@ static void countVertices(VN_ParticleStatus &setup)
     }
 }
 
-// One flock for each repetition, until the user stops them
+// Makes a flock for each repetition, until the user stops.
 static std::vector<__VN_Model *> makeFlocks(VN_ParticleStatus &setup, bool &isHalted)
 {
     std::vector<__VN_Model *> flocks;
@@ -149,7 +150,7 @@ static std::vector<__VN_Model *> makeFlocks(VN_ParticleStatus &setup, bool &isHa
     return flocks;
 }
 
-// Several hang on a group.
+// Puts several flocks into a group.
 static __VN_Model *group(const std::vector<__VN_Model *> &flocks)
 {
     if (flocks.size() == 1)
@@ -189,7 +190,7 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
     }
     VN_frameCurrent = frame;
 
-    // Drops blend with the system that their model belongs to.
+    // Metaball particles belong to the system of their model, in order to blend with it.
     const __VN_Model *kind = setup->ParticleModel;
     if (kind->type == VN_MODELTYPE_METABALL)
         if (__VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(kind->definition))) {
@@ -215,5 +216,5 @@ void VN_particleAnimation()
                         vn_particleGetMeshes(&vn_particleStatus) > 0 &&
                         vn_particleMakeAll(&vn_particleStatus);
     if (!isMade)
-        vn_particleStatus.UseCount = uses; // no scene is saved with how they would have been made
+        vn_particleStatus.UseCount = uses; // settings that weren't used aren't saved with the scene
 }

@@ -1,4 +1,4 @@
-// The settings of particle animations, which can be kept in files of their own.
+// The dialog for the settings of particle animations, which can be saved in files of their own
 
 #include <stdlib.h>
 
@@ -29,7 +29,7 @@ static void tellUnopened(const std::string &file)
 
 namespace
 {
-// What the dialog shows. It becomes the user's setup when he accepts
+// A copy of the settings for the dialog, which replaces the user's settings when accepted
 class Shown
 {
   public:
@@ -93,7 +93,7 @@ class Shown
         grey();
     }
 
-    // 0: they make no sense, and the user knows why
+    // Reads the fields. Returns 0 if they are invalid, and tells the user.
     int read()
     {
         vn_recordStore(dialog, fields);
@@ -137,12 +137,12 @@ class Shown
         char *former = accepted.Name;
         const int uses = accepted.UseCount;
         accepted = setup;
-        accepted.UseCount = uses + 1; // from now on the scene is saved with it
+        accepted.UseCount = uses + 1; // from now on, the scene is saved with the settings
         setup.Name = former;
     }
 
   private:
-    // Particles at vertices are as many as those, and no dice choose their places.
+    // Particles at vertices have a fixed number and aren't placed at random, so these fields are greyed.
     void grey()
     {
         const bool atSource = vn_itemIsOn(dialog, AT_SOURCE_VERTICES),

@@ -1,4 +1,4 @@
-// The user points at the models that a particle animation is made of.
+// The user picks the models for a particle animation.
 
 #include "core/editor_calls.h"
 #include "core/kinematics/particle.h"
@@ -20,7 +20,7 @@ __VN_Model *vn_particlePickModel()
     return nullptr;
 }
 
-// Null: given up, or no mesh where there has to be one
+// Returns the picked model. Null: cancelled, or the model had to be a mesh and isn't.
 static __VN_Model *pick(const char *prompt, bool mesh, const char *otherwise)
 {
     VN_displayStatusMessage(prompt);
