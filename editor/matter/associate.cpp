@@ -53,7 +53,8 @@ void vn_materialDialAssociate(VN_Event *event, int operation)
     vn_refreshAll();
 }
 
-// The user picks a texture for what is selected. Only the editors and the copy commands attach one.
+// Removes a picked texture from the selection, or makes it current. Only the editors and the copy commands add
+// textures.
 
 int vn_texture2DDialAssociate(VN_Event *event, int operation)
 {
@@ -106,7 +107,7 @@ int vn_texture3DDialAssociate(VN_Event *event, int operation)
     return 0;
 }
 
-// The projection that the user chooses to make coordinates from; 0 none.
+// The user chooses a projection from which texture coordinates are made. Returns its method; 0: none.
 int vn_askProjection()
 {
     using enum dialogs::uv_projection::Item;

@@ -2,7 +2,7 @@
 
 struct VN_Event;
 
-// The user picks a material or a texture in a view for what is selected. operation: VN_PickOperation of pick_command.h
+// The user picks a material or texture in a view for the selection. operation: VN_PickOperation of pick_command.h
 void vn_materialDialAssociate(VN_Event *event, int operation);
-int vn_texture2DDialAssociate(VN_Event *event, int operation); // 1 none was picked
-int vn_texture3DDialAssociate(VN_Event *event, int operation); // always 0
+int vn_texture2DDialAssociate(VN_Event *event, int operation); // 1: none was picked
+int vn_texture3DDialAssociate(VN_Event *event, int operation); // returns 0

@@ -1,4 +1,4 @@
-// The user picks a model, and what is selected gets its material or its textures.
+// Copies the material or the textures of a picked model to the selected ones.
 
 #include <algorithm>
 #include <span>
@@ -38,7 +38,7 @@ static void warn(const char *text)
     VN_statusDisplayMessage(text, VN_SEVERITY_WARNING);
 }
 
-// Those with the same current material, one group after the other
+// Calls visit(models) for each group of models with the same current material.
 template <class Visit>
 static void eachSharing(std::vector<__VN_Model *> models, const Visit &visit)
 {
@@ -69,7 +69,7 @@ static __VN_Elem *elemOf(__VN_Material *material)
     return VN_edGetElemFromMaterial(material, nullptr);
 }
 
-// What moves a material belongs to its look.
+// Copies the f-curves and expressions of a material.
 static void copyAnimation(__VN_Model *source, __VN_Model *target)
 {
     VN_modelLoadFcurveMaterial(target, source);
@@ -78,7 +78,7 @@ static void copyAnimation(__VN_Model *source, __VN_Model *target)
                           VN_cid.id[VN_CHAP_MATERIALS]);
 }
 
-// False: it has none
+// Returns false if the source has no material.
 static bool addMaterial(__VN_Model *source, __VN_Model *target)
 {
     const bool isFirst = !target->nbMtrl;
@@ -101,7 +101,8 @@ static void replaceCurrent(std::span<__VN_Model *const> models, __VN_Material *m
     }
 }
 
-// They have the same current material. What others wear, too, stays as it is: these get a copy
+// Returns the current material, which all these models share. If other models use it, too, these models get a copy, so
+// that the others don't change.
 static __VN_Material *materialOfTheirOwn(std::span<__VN_Model *const> models)
 {
     __VN_Material *material = vn_modelCurrentMaterial(models[0]);
@@ -117,7 +118,7 @@ static __VN_Material *materialOfTheirOwn(std::span<__VN_Model *const> models)
     return copy;
 }
 
-// False: it is theirs already
+// Returns false if the models have this material already.
 static bool replaceMaterial(__VN_Model *source, std::span<__VN_Model *const> targets)
 {
     __VN_Material *material = vn_modelCurrentMaterial(source);
@@ -175,8 +176,8 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
 
 // ---- Textures ----
 
-// Calls give(source, target, withMaterial) for each selected model, once the user has picked the source. Of those that share a
-// material, one gets what is meant for it. False: the material is as it was
+// Calls give(source, target, withMaterial) for each selected model, after the user has picked the source. withMaterial
+// is true for only one of several models that share a material. give() returns false if the material wasn't changed.
 template <class Give>
 static void fromPicked(const Give &give)
 {
@@ -219,7 +220,7 @@ static void fromPicked(const Give &give)
     } else if (event && event->type == VN_EVENT_VIEW) {
         vn_statusNothingPicked("model");
     } else if (event) {
-        VN_gotcha = 1; // another command: the module goes on with it
+        VN_gotcha = 1; // another command, which the module handles
     }
     vn_refreshAll();
     VN_displayStatus("");

@@ -2,8 +2,8 @@
 
 struct VN_Event;
 
-// The selected models get the looks of another one, which the user picks.
+// Copy materials and textures to the selected models, from a model that the user picks
 
 void vn_mtrCopyMaterialPick(VN_Event *event); // a copy of its material
-void vn_txtCopyFromSource();                  // its textures, in place of theirs
-void vn_txtAddFromSource();                   // or beside theirs, each edited first
+void vn_txtCopyFromSource();                  // its textures, which replace the present ones
+void vn_txtAddFromSource();                   // its textures beside the present ones; the user edits each first

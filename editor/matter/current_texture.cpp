@@ -1,4 +1,4 @@
-// The texture that the user works on, and what the control panel shows of it
+// The texture on which the user works, and its numbers in the control panel
 
 #include <cmath>
 
@@ -22,7 +22,7 @@
 
 // ---- The control panel ----
 
-// Of the support while it is shown, else of the picture on it
+// Numbers of the support while it is shown, otherwise of the picture on it
 
 void VN_displayTxtScal(__VN_LclMap *texture)
 {
@@ -43,7 +43,7 @@ void VN_displayTxtTrans(__VN_LclMap *texture)
                    VN_shwSup ? texture->trans : VN_Vector{texture->uOffset, texture->vOffset, 0});
 }
 
-// ---- Telling which it is ----
+// ---- Messages
 
 static void tellCurrent(__VN_LclMap *texture, int transform)
 {
@@ -79,9 +79,9 @@ void VN_currentCurrentMap(int transform, int verbose)
     tellCurrent(VN_modelGetCurrentTexture(model), transform);
 }
 
-// ---- Changing it ----
+// ---- Changes
 
-// way -1 the one before, 1 the next; at the ends it goes round
+// Makes another texture current. way -1: the previous one, 1: the next one; after the last one follows the first
 static void step(__VN_Model *model, int way, int transform)
 {
     __VN_Material *material = vn_modelCurrentMaterial(model);
@@ -151,7 +151,7 @@ void vn_txtAlignOnPolygons()
     const VN_Vector normal = normalOfSelected(static_cast<const VN_Mesh *>(model->definition));
     texture->rot = {0, 0, 0};
     if (normal.x != 0 || normal.y != 0 || normal.z != 0) {
-        // The axis along which the picture is thrown
+        // Align the axis of the projection with the normal.
         float matrix[4][4], back[4][4];
         if (texture->method == VN_T2D_XY)
             VN_matrixZAlign(&normal, matrix);

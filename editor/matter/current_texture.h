@@ -2,18 +2,18 @@
 
 struct __VN_LclMap;
 
-// The 2D texture of the selected model that commands work on
+// Commands on the current 2D texture of the selected model
 
-// The one before it or behind it becomes current. transform 1 shows its numbers in the panel
+// Make the previous or the next texture current. transform 1: shows its numbers in the panel
 void vn_txtPreviousCurrent(int transform);
 void vn_txtNextCurrent(int transform);
 
-// Tells which one it is on the status line; verbose 1: also that there is none
+// Shows the name of the texture on the status line; verbose 1: also a message if there is none
 void VN_currentCurrentMap(int transform, int verbose);
 
-void vn_txtAlignOnPolygons(); // it looks along the normals of the selected polygons
+void vn_txtAlignOnPolygons(); // turns its projection along the normals of the selected polygons
 
-// Its numbers in the panel
+// Show its numbers in the panel
 void VN_displayTxtScal(__VN_LclMap *texture);
 void VN_displayTxtRot(__VN_LclMap *texture);
 void VN_displayTxtTrans(__VN_LclMap *texture);

@@ -5,25 +5,25 @@ struct __VN_GrafNode;
 struct light;
 struct VN_Event;
 
-// Lights and the user
+// Commands and dialogs for lights
 
 void VN_createLightDialog();
-void VN_editLightDialog(__VN_GrafNode *node); // null = the light selected last
-int VN_lightGetColMode();                     // how these show colours: vn_ColourModel
+void VN_editLightDialog(__VN_GrafNode *node); // null: the light selected last
+int VN_lightGetColMode();                     // how these dialogs show colours: vn_ColourModel
 
-// ---- Place and time of a sun, which moves it. location 0: the time alone
+// ---- Place and time of a sun, which set its direction. location 0: only the time
 
 void VN_displaySunPositionDialog(light *sun, int location);
-int vn_askSunPosition(light *sun, int location);        // 0 it was cancelled
-void VN_sunPutTime(__VN_Dialog *dialog, light *sun); // time fields
+int vn_askSunPosition(light *sun, int location);        // 0: cancelled
+void VN_sunPutTime(__VN_Dialog *dialog, light *sun); // fills the time fields
 
-// ---- Selective lights, which only some models take
+// ---- Selective lights, which only light some models
 
-// Picks these models in the views. The mode starts with the selected light: 0 with a message when there is none, or it isn't
-// selective. Each pick then takes a model, a branch (middle button) or a named selection into the light's set or out of it; 0
-// the mode can't go on
+// The mode in which the user picks the models of the selected light. VN_setSelSelection() starts it, and returns 0 with
+// a message if no selective light is selected. Each pick then adds or removes a model, a branch (middle button) or a
+// named selection. The handler returns 0 if the mode can't continue
 int VN_setSelSelection();
 int VN_selectiveLightHandler(VN_Event *event);
 
-// A click on a selective light: 1 adds the selected models, else removes them
+// Handles a click on a selective light. mode 1: adds the selected models, otherwise removes them
 void VN_selLightHandler(VN_Event *event, int mode);

@@ -29,7 +29,7 @@ void vn_flashNodes(const std::vector<__VN_GrafNode *> &nodes)
     if (VN_standaloneRenderer)
         return;
 
-    // In the second colour of the selection: the first one is hardly another than that of unselected lines.
+    // Use the second selection colour, as the first one looks almost like unselected lines.
     vn_showNodes(2, nodes);
     gl::swapbuffers();
     VN_pause(0.5f);

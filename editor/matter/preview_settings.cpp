@@ -1,4 +1,4 @@
-// The dialog of the preview's settings: size, what is rendered, by whom, and which part of the picture
+// The dialog for the settings of previews: size, renderer, what is rendered, and which part of the picture
 
 #include <stdio.h>
 
@@ -53,7 +53,7 @@ static void showNumber(__VN_Dialog *dialog, int item, int value)
     VN_setTexed(dialog, item, std::to_string(value).c_str());
 }
 
-// What is rendered without its materials has no textures, mirrors or shadows.
+// Shows the switches. Without materials, there are no textures, reflections or shadows, so these are greyed.
 static void showSwitches(__VN_Dialog *dialog)
 {
     for (const Switch &one : switches()) {
@@ -72,7 +72,7 @@ static int typedSize(__VN_Dialog *dialog, int item)
     return std::clamp(VN_getTexedLong(dialog, item), 1, 32767);
 }
 
-// Fields of a picture have the same number of lines.
+// Reads the size. A picture with two fields needs an even number of lines.
 static Size sizeOf(__VN_Dialog *dialog)
 {
     Size size = {typedSize(dialog, WIDTH), typedSize(dialog, HEIGHT)};
@@ -140,7 +140,7 @@ static void store(__VN_Dialog *dialog)
         control.yres &= ~1;
 }
 
-// Shaded views light surfaces on one side or on both.
+// Updates the lighting of shaded views, which light surfaces on one side or on both.
 static void relightViews()
 {
     for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)

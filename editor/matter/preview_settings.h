@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-// How the editors of looks render their previews
+// Settings of the previews in the editors of materials and textures
 
-extern int32_t vn_prevRenderer; // = 1 built-in, 2 tracer
+extern int32_t vn_prevRenderer; // 1: built-in renderer, 2: external ray tracer
 void vn_mtrPreviewSetupDialog();

@@ -5,8 +5,8 @@ struct VN_UdfUiControls;
 
 // Rows of a dialog in which shaders are chosen, named and edited
 
-// 1 when the item was theirs; item -1 shows the rows
+// Handles a click. Returns 1 if the item belongs to these rows. item -1: only shows the rows
 int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count, int item);
 
-// Takes the typed names; 0 refused: keep the dialog open
+// Stores the typed names. Returns 0 if one is refused; the dialog must then stay open
 int VN_udfUiChangeName(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count);

@@ -1,4 +1,4 @@
-// The settings of a camera: where it stands and looks, what it shows sharply, and the lens shaders of the scene
+// The dialog for the settings of a camera: position, interest, depth of field, and the lens shaders of the scene
 
 #include <stdio.h>
 
@@ -33,7 +33,7 @@ constexpr vn_ShaderListItems shaderItems = {SHADERS, ADD, EDIT, ACTIVATE, MOVE_U
 constexpr float DEGREES = 0.0174532925f;
 } // namespace
 
-static int32_t vn_camDofFromLens = 0; // also for the next time
+static int32_t vn_camDofFromLens = 0; // kept for the next time
 
 // ---- The camera ----
 
@@ -49,7 +49,7 @@ static std::vector<vn_NumberField> numbersOf(VN_Camera *camera)
             {FOCUS_DISTANCE, &camera->focusDistance, "%3.2f"}};
 }
 
-// Distances below 0 are beyond all that there is.
+// Shows a distance, or "infinite", which is stored as a distance below 0.
 static void showDistance(__VN_Dialog *dialog, int item, float distance, bool infinite)
 {
     const vn_NumberField field = {item, &distance, "%2.3f"};
@@ -68,7 +68,7 @@ static void storeDistance(__VN_Dialog *dialog, int item, float *distance)
         vn_numberFieldsStore(dialog, {&field, 1});
 }
 
-// 1 it was filled in; a VN_DialogFunc
+// A VN_DialogFunc. Returns 1 if it has filled in the fields.
 static int vn_camLensDisplay(__VN_Dialog *dialog)
 {
     if (!vn_camDofFromLens)

@@ -58,7 +58,7 @@ void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles)
     camera->rotation.z = pitchYawRoll.z;
 }
 
-// --- values in the panel
+// --- Numbers in the panel
 
 void VN_displayCamTrans(VN_Camera *camera)
 {
@@ -80,7 +80,7 @@ void VN_displayCamRot(VN_Camera *camera)
     vn_showInPanel(VN_CELL_ROTATE_X, angles * 57.29577951308232f);
 }
 
-// --- the camera to the origin, and the scene with it
+// --- Move the camera to the origin, and the scene with it
 
 static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
 {
@@ -90,7 +90,7 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
         int branch;
         if (!VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch))
             VN_modelAddTranslation(model, delta, VN_SELECT_BRANCH, 0);
-        VN_invKinGoalInvalidate(model); // held chains come along
+        VN_invKinGoalInvalidate(model); // chains with a goal move as well
         break;
     }
     case VN_GRAF_CAMERA:
@@ -108,12 +108,13 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
     case VN_GRAF_POINT:
         static_cast<light *>(node->data)->position += *delta;
         break;
-    default: // infinite lights and suns have a direction, not a place
+    default: // infinite lights and suns have a direction, but no position
         break;
     }
 }
 
-// Curves that hold a place in the world. Joints and effectors are placed there whatever their father.
+// Returns whether the curves of the element are positions in the world. Those of joints and effectors are, even below a
+// parent.
 static bool holdsPlace(VN_ChapKind kind, const __VN_Elem *elem)
 {
     if (kind == VN_CHAP_MODELS) {
@@ -136,7 +137,7 @@ static void moveKeys(fcurve *curve, float offset)
     vn_fcurveSetChanged(curve);
 }
 
-// The curves for X, Y and Z of one place have consecutive types.
+// Moves the curves of a position. The types for X, Y and Z follow each other.
 static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int typeX, const VN_Vector *delta,
                        int group = VN_RELGR_TRANSFO)
 {
@@ -160,7 +161,7 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int t
 
 namespace
 {
-// Where models and lights stand before they are moved
+// The positions of models and lights before the movement
 class FormerPlaces
 {
   public:
@@ -171,7 +172,7 @@ class FormerPlaces
                 places.emplace_back(node, placeOf(node));
     }
 
-    // What a formula or a constraint places has gone back since.
+    // Tells the user which nodes were placed again by formulas or constraints, and so haven't moved.
     void tellWhatStayed(const VN_Vector &delta) const
     {
         __VN_GrafNode *first = nullptr;
@@ -203,7 +204,7 @@ class FormerPlaces
     std::vector<std::pair<__VN_GrafNode *, VN_Vector>> places;
 };
 
-// What the ends of held chains reach for, though it may be too far away now
+// The goals of effectors that hold a chain, even if they are out of reach
 class FormerGoals
 {
   public:
@@ -217,7 +218,7 @@ class FormerGoals
         }
     }
 
-    // They have come as far as the ends.
+    // Moves the goals by as much as the effectors.
     void takeAlong() const
     {
         for (const auto &[model, place, goal] : ends)

@@ -17,9 +17,9 @@
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"
 
-// --- redrawing
+// --- Redraw
 
-// Of one view, or of all. What is drawn is shown by the swap, and then stands in the other buffer too.
+// Redraws a view; null: all views. Draws twice with a swap between, so that both buffers are the same.
 static void redraw(__VN_Grafport *view, int flags)
 {
     VN_refreshSystem(view, vn_currentGrafList(), flags | VN_REFRESH_SWAP);
@@ -28,7 +28,7 @@ static void redraw(__VN_Grafport *view, int flags)
 
 static constexpr int wholeScene = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED;
 
-// Leaving a display mode and coming back draws both of its buffers.
+// Redraws a view in its display mode. Changing the mode and back draws both of its buffers.
 static void redrawWithMode(__VN_Grafport *view)
 {
     const VN_DisplayType mode = view->displayType;
@@ -58,7 +58,7 @@ void vn_camRefreshViews(VN_Camera *camera)
         redraw(nullptr, wholeScene);
 }
 
-// --- back to the defaults
+// --- Reset to defaults
 
 void VN_camReset(VN_Camera *camera, VN_Camera *defaults)
 {
@@ -115,7 +115,7 @@ void VN_cameraReset()
 
 void VN_initCamDefault()
 {
-    // All views start with the same nine cameras
+    // All views start with the same nine cameras.
     const VN_VantWindow *slots = VN_template.views ? VN_template.views->slots : nullptr;
     for (int i = 0; slots && i < std::ssize(vn_camDefaults); ++i)
         VN_cameraTransfer(slots[i].camera, &vn_camDefaults[i]);

@@ -1,4 +1,4 @@
-// The shape of the picture that a camera takes
+// The dialog for the format of the camera's picture
 
 #include <array>
 
@@ -15,7 +15,7 @@
 using enum dialogs::picture_format::Item;
 enum Format : int { OWN_ASPECT = 13, OWN_SIZE };
 
-// The item of a format; the sixth has none
+// Returns the item of a format. The sixth format has none.
 static constexpr int itemOf(int format)
 {
     return FORMATS + format;
@@ -53,7 +53,7 @@ void VN_pictureFormatDialog()
         if (item <= 0)
             continue;
         vn_numberFieldsStore(dialog, fields);
-        for (float *size : {&aspect, &width, &height}) // a picture has some size
+        for (float *size : {&aspect, &width, &height}) // the picture needs a size above 0
             if (!(*size > 0))
                 *size = 1;
         if (item >= itemOf(0) && item <= itemOf(OWN_SIZE) && item != itemOf(5))

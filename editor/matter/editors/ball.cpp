@@ -17,11 +17,11 @@
 #include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl.h"
 
-// ---- The scene: the camera stands at the origin and looks along -Z
+// ---- The scene: the camera is at the origin and looks along -Z
 
 static constexpr VN_Vector centre = {0, 0, -15}, lamp = {10, 10, 0};
 static constexpr float radius = 5, wallZ = -21;
-static constexpr float halfView = 0.37389f; // at a distance of 1
+static constexpr float halfView = 0.37389f; // half the width of the view, at a distance of 1
 
 static VN_Vector unit(const VN_Vector &v)
 {
@@ -41,14 +41,15 @@ static VN_RGBA dialogColour(int red, int green, int blue)
     return {float(red) / 255, float(green) / 255, float(blue) / 255, 0};
 }
 
-// Mirrored rays see it, too: towards the ball's edge the wall's lines would be finer than pixels.
+// Returns the colour behind the camera. Reflected rays need it, since near the edge of the ball the lines of a wall
+// would be finer than pixels.
 static VN_RGBA sky()
 {
     const VN_Fog &fog = VN_defaultControl.fog;
     return {fog.fored, fog.fogreen, fog.foblue, 0};
 }
 
-// What a ray sees that doesn't meet the ball
+// Returns the colour for a ray that doesn't hit the ball.
 static VN_RGBA surroundings(const VN_Vector &point, const VN_Vector &direction)
 {
     if (!(direction.z < 0))
@@ -95,7 +96,8 @@ static VN_RGBA lit(const __VN_Material &material, const VN_Vector &point, const 
     return colour;
 }
 
-// Into a body whose index is `index` times that of what the ray comes from. None: it is mirrored
+// Returns the direction of a refracted ray. index: refractive index relative to the medium that the ray leaves. Empty:
+// total reflection.
 static std::optional<VN_Vector> refracted(const VN_Vector &direction, const VN_Vector &normal, float index)
 {
     const float in = -dot(normal, direction), rest = index * index - 1 + in * in;
@@ -139,7 +141,7 @@ static uint32_t packed(const VN_RGBA &colour)
     return 0xff000000 | part(colour.blue) << 16 | part(colour.green) << 8 | part(colour.red);
 }
 
-// The material as the renderer has it, before any texture
+// Sets the values of the material as the renderer does before textures are applied.
 static void setTerms(__VN_Material &material)
 {
     const VN_RenControl &scene = VN_defaultControl;
@@ -158,7 +160,7 @@ static float meanAmbience()
     return (scene.ambiencr + scene.ambiencg + scene.ambiencb) / 3;
 }
 
-// texture(column, row, point, &normal): changes the terms there
+// Renders the ball. texture(column, row, point, &normal) changes the values of the material at a point.
 template <class Texture>
 static vn_BallPicture picture(__VN_Material &material, int size, const Texture &texture)
 {
@@ -237,7 +239,7 @@ vn_BallPicture vn_ballOfTexture(const __VN_Material &material, const __VN_LclMap
     });
 }
 
-// ---- On the screen
+// ---- Drawing
 
 int vn_ballSize(const __VN_Dialog *dialog, int item)
 {

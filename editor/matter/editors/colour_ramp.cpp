@@ -26,14 +26,14 @@ VN_RGBA *vn_ColourRamp::chosen() const
     return &texture->colors[choice];
 }
 
-// ---- Places
+// ---- Layout
 
 vn_ColourRamp::Sizes vn_ColourRamp::sizes()
 {
     return VN_screenRes == 1 ? Sizes{31, 10, 192, 10, 3} : Sizes{41, 15, 240, 15, 4};
 }
 
-// From above: alpha, colours, arrows; and at the bottom a square and a strip for each colour
+// From the top: alpha, colours and arrows; at the bottom, a square and a strip for each colour
 vn_ColourRamp::Place vn_ColourRamp::place() const
 {
     const VN_Scroll *whole = vn_dialogItem(dialog, area);
@@ -133,7 +133,7 @@ void vn_ColourRamp::draw() const
     }
 }
 
-// ---- The user
+// ---- Input
 
 void vn_ColourRamp::move(int entry, float position)
 {
@@ -145,7 +145,7 @@ void vn_ColourRamp::move(int entry, float position)
     }
 }
 
-// An inner one; of several at one place the one that can be moved. 0 none
+// Returns the inner arrow at this place, or 0. If several are at the same place, returns one that can be moved.
 int vn_ColourRamp::arrowAt(int x) const
 {
     for (int i = 1; i < LAST; ++i) {

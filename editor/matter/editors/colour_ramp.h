@@ -6,22 +6,23 @@ struct __VN_Dialog;
 struct __VN_Texture3D;
 struct VN_RGBA;
 
-// The five colours of a solid texture, and where they stand on its ramp: as colours, as alpha in grey, and an arrow below for
-// each. One of them is chosen, for the sliders of the editor.
+// The five colours of a solid texture and their positions on a ramp. The ramp shows the colours, their alpha in grey,
+// and an arrow below for each. One colour is chosen, which the sliders of the editor change.
 class vn_ColourRamp
 {
   public:
-    // The texture's colours and positions are changed directly
+    // Changes the colours and positions in the texture directly
     vn_ColourRamp(__VN_Dialog *dialog, int area, __VN_Texture3D *texture);
 
     VN_RGBA *chosen() const;
     void draw() const;
 
-    // On the screen. The left button chooses a colour, or drags one of the inner arrows; the middle one gives the chosen
-    // colour what is there, and the right one exchanges them. moved: at each step of an arrow, to draw what has changed
+    // Handles a press at a place on the screen. The left button chooses a colour or drags an inner arrow. The middle
+    // button copies the clicked colour to the chosen one, the right one exchanges them. moved: called for each step of
+    // an arrow, to redraw
     void click(int x, int y, int button, const std::function<void()> &moved);
 
-    void move(int entry, float position); // 1 to 3; arrows push each other, and never cross
+    void move(int entry, float position); // entry: 1 to 3; arrows push each other, but never cross
 
   private:
     struct Sizes {
@@ -32,7 +33,7 @@ class vn_ColourRamp
     };
     static Sizes sizes();
     Place place() const;
-    int columnOf(int entry) const; // from the ramp's left
+    int columnOf(int entry) const; // from the left end of the ramp
     int squareLeft(int entry) const;
     float positionOf(int entry) const;
     VN_RGBA colourAt(float position) const;

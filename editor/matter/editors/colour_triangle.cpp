@@ -37,7 +37,7 @@ VN_RGBA *vn_ColourTriangle::chosen() const
     return now.all[choice].colour ? now.all[choice].colour : now.all[DIFFUSE].colour;
 }
 
-// What the triangle shows in its corners. A missing colour is made of those that there are.
+// Returns the colours at the corners of the triangle. Missing ones are mixed from the others.
 static std::array<VN_RGBA, 3> cornersOf(const VN_RGBA *ambient, const VN_RGBA *diffuse,
                                         const VN_RGBA *specular)
 {
@@ -110,7 +110,7 @@ void vn_ColourTriangle::click(int x, int y, bool copies)
         return;
     }
 
-    // The triangle stands on a level side.
+    // The lower side of the triangle is horizontal.
     const auto &[left, right, top] = now.all;
     const float up = float(y - left.y) / float(std::max(top.y - left.y, 1)),
                 along = float(x - left.x) / float(std::max(right.x - left.x, 1));

@@ -4,9 +4,9 @@ struct __VN_Dialog;
 struct __VN_Material;
 struct VN_RGBA;
 
-// Where the material editor shows the colours that a surface has, and which of them its sliders change: a shaded triangle
-// between ambient (left), diffuse (right) and specular (above), each with a square of its own. Shading models that lack a
-// colour have an empty square there.
+// Shows the colours of a material, and which of them the sliders of the editor change: a shaded triangle between
+// ambient (left), diffuse (right) and specular (top), each with its own square. If the shading model lacks a colour,
+// its square is empty.
 class vn_ColourTriangle
 {
   public:
@@ -18,16 +18,17 @@ class vn_ColourTriangle
     VN_RGBA *chosen() const; // null: the shading model has no colours
     void draw() const;
 
-    // On the screen. A square is chosen, or gives the chosen one its colour; so does a point of the triangle
+    // Handles a click at a place on the screen. Chooses the colour of a square. copies: copies the clicked colour, also
+    // from the triangle, to the chosen one
     void click(int x, int y, bool copies);
 
   private:
     struct Square {
-        int x, y; // its middle
+        int x, y; // centre of the square
         VN_RGBA *colour;
     };
     struct Squares {
-        Square all[3]; // by Choice
+        Square all[3]; // indexed by Choice
         int half;
     };
     enum Choice : int { AMBIENT, DIFFUSE, SPECULAR };

@@ -1,4 +1,4 @@
-// The material editor. It works on a copy, which the selected models get when the user accepts.
+// The material editor. It edits a copy, which is applied to the selected models when the user accepts.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -64,8 +64,8 @@ constexpr struct {
     {SHADOW_SHADER, SHADOW_SHADER_NAME, &__VN_Material::shadowShader, VN_CHAP_SHADOW_SHADERS}};
 } // namespace
 
-static int32_t colourModel = VN_COLOUR_RGB; // also for the next time
-static __VN_Material work;                  // the copy
+static int32_t colourModel = VN_COLOUR_RGB; // kept for the next time
+static __VN_Material work;                  // the copy that is edited
 
 static const std::vector<vn_RecordField> &fields()
 {
@@ -125,12 +125,13 @@ namespace
 class MaterialEditor
 {
   public:
-    // `edited` null: the models get what comes out, or new materials. Without models `edited` alone gets it
+    // edited: the material that is changed; null: the current materials of all models are changed, or new ones made.
+    // Without models, only `edited` is changed
     MaterialEditor(__VN_Dialog *dialog, __VN_Material *edited, std::vector<__VN_Model *> models);
     MaterialEditor(const MaterialEditor &) = delete;
     ~MaterialEditor();
 
-    int run(); // 1 something was changed
+    int run(); // 1: something was changed
 
   private:
     static int changed(__VN_Dialog *);
@@ -146,7 +147,7 @@ class MaterialEditor
     void save();
     void renderPreview();
     int remove();
-    bool apply(); // false: refused, the dialog stays
+    bool apply(); // false: refused, and the dialog stays open
     __VN_Material *newMaterial(__VN_Model *model);
     void giveTo(__VN_Material *material);
 
@@ -157,7 +158,7 @@ class MaterialEditor
     std::vector<__VN_Model *> models;
     vn_ColourTriangle triangle;
     VN_UdfUiControls shaders[3];
-    VN_RGBA seen[3]; // the edited material's colours, at `frame`
+    VN_RGBA seen[3]; // colours of the edited material at `frame`
     int frame = VN_frameCurrent;
     bool isWarned = false;
 };
@@ -165,7 +166,7 @@ class MaterialEditor
 
 MaterialEditor *MaterialEditor::open = nullptr;
 
-// ---- What is shown
+// ---- Display
 
 static constexpr VN_RGBA __VN_Material::*colours[] = {&__VN_Material::ambient, &__VN_Material::diffuse,
                                                       &__VN_Material::specular};
@@ -220,7 +221,7 @@ void MaterialEditor::show()
     showShaders();
 }
 
-// The instances of the edited material may be others since the last time.
+// Sets up the rows for shaders anew, as the edited material may have other instances than before.
 void MaterialEditor::showShaders()
 {
     for (size_t i = 0; i < 3; ++i) {
@@ -242,7 +243,7 @@ void MaterialEditor::draw()
     if (triangle.chosen())
         vn_ballDraw(dialog, BALL, vn_ballOfMaterial(work, vn_ballSize(dialog, BALL)));
     else
-        vn_ballHide(dialog, BALL); // its colours come from elsewhere
+        vn_ballHide(dialog, BALL); // the colours don't come from the material
     triangle.draw();
 }
 
@@ -259,9 +260,10 @@ void MaterialEditor::warnOfShaders()
         VN_displayStatus("");
 }
 
-// ---- What is typed
+// ---- Input
 
-// The numbers are followed by the dialog itself, the colours have only one set of fields.
+// Takes animated colours at another frame. The dialog updates numbers by itself, but all colours share one set of
+// fields.
 void MaterialEditor::followAnimation()
 {
     if (!edited || std::exchange(frame, VN_frameCurrent) == VN_frameCurrent)
@@ -317,7 +319,7 @@ void MaterialEditor::save()
         displayStatusWarning("Cannot save the material.");
 }
 
-// ---- The models
+// ---- Models
 
 void MaterialEditor::giveTo(__VN_Material *material)
 {
@@ -326,7 +328,7 @@ void MaterialEditor::giveTo(__VN_Material *material)
     VN_materialSetDirty(material, VN_CHANGED_MATERIALS);
 }
 
-// It has the typed name, or one like it.
+// Makes a material with the typed name, or a similar one if that is taken.
 __VN_Material *MaterialEditor::newMaterial(__VN_Model *model)
 {
     if (!VN_mdlAddDefaultMaterial(model))
@@ -361,7 +363,7 @@ bool MaterialEditor::apply()
             continue;
         giveTo(own);
         ++count;
-        if (models.size() == 1) { // from now on it is this one
+        if (models.size() == 1) { // the editor continues with this material
             edited = own;
             VN_setTexed(dialog, NAME, own->name);
         }
@@ -381,7 +383,7 @@ int MaterialEditor::remove()
         if (!own)
             continue;
         ++count;
-        if (model->curMtrl == 0 && model->nbMtrl > 1) { // the one that all other polygons show
+        if (model->curMtrl == 0 && model->nbMtrl > 1) { // all other polygons use this one, so it stays
             vn_materialTakeLook(&VN_defaultMaterial, own);
             VN_deleteMaterialShaders(own);
             VN_materialSetDirty(own, VN_CHANGED_MATERIALS);
@@ -397,7 +399,7 @@ int MaterialEditor::remove()
 
 namespace
 {
-// For a preview a material looks like the edited one, with its own textures.
+// Gives a material the settings of the edited one for a preview. It keeps its own textures.
 class Dressed
 {
   public:
@@ -418,7 +420,7 @@ class Dressed
 };
 } // namespace
 
-// The polygons that wait for the model's next material stay as they are.
+// Removes the material that the model got for a preview. Polygons with an index for a later material aren't changed.
 static void takeBack(__VN_Model *model)
 {
     __VN_Material *lent = model->mtrl[--model->nbMtrl];
@@ -432,7 +434,7 @@ void MaterialEditor::renderPreview()
 {
     store();
     std::vector<__VN_Model *> lent;
-    std::set<__VN_Material *> worn; // by several models, maybe
+    std::set<__VN_Material *> worn; // several models can share one
     for (__VN_Model *model : models) {
         if (!vn_modelCurrentMaterial(model) && VN_mdlAddDefaultMaterial(model))
             lent.push_back(model);
@@ -448,7 +450,7 @@ void MaterialEditor::renderPreview()
         takeBack(model);
 }
 
-// ---- The user
+// ---- Input from the user
 
 void MaterialEditor::handle(int item)
 {
@@ -503,9 +505,9 @@ int MaterialEditor::run()
     }
 }
 
-// ---- Which material
+// ---- Which material is edited
 
-// null: there is no such dialog
+// Returns null if the dialog can't be opened.
 static __VN_Dialog *openDialog(const char *title, bool hasModels)
 {
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
@@ -537,7 +539,7 @@ int VN_smallmaterialEditor(__VN_GrafNode *node)
     return material ? edit("Info Material", material, {}) : 0;
 }
 
-// A new material may have been announced to polygons, which show the first one again.
+// Makes the first material current again if the user had started a new one but hasn't made it.
 static void forgetNewMaterial(__VN_Model *model)
 {
     if (model->nbMtrl > 0 && model->curMtrl >= model->nbMtrl)

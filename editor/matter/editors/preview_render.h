@@ -2,6 +2,6 @@
 
 struct VN_PreviewStructure;
 
-// Renders the selected models as an editor has changed them for now, over its dialog, which is shown again afterwards. The
-// renderer is the one of previews
+// Renders the selected models with the unsaved changes of an editor, on top of its dialog, which is then shown again.
+// Uses the renderer for previews
 void vn_renderEdited(const VN_PreviewStructure &what);

@@ -1,5 +1,5 @@
-// The editor of 2D textures. It goes along the textures of a model or of its material, and one step behind the last, where a
-// new one is made. Cancel takes back whatever was changed on the way.
+// The editor of 2D textures. The user steps through the textures of a model or of its material; the place after the
+// last one is for a new texture. Cancel undoes all changes since the editor was opened.
 
 #include <algorithm>
 #include <map>
@@ -39,10 +39,10 @@ namespace
 {
 using enum dialogs::texture_file_2d::Item;
 
-// Where the textures belong
+// What the textures belong to: a material, or the model itself
 struct Wearer {
     __VN_Model *model = nullptr;
-    __VN_Material *material = nullptr; // null: to the model itself
+    __VN_Material *material = nullptr; // null: the textures belong to the model itself
     __VN_LclMap **first = nullptr, **current = nullptr;
     int32_t *count = nullptr;
 };
@@ -55,14 +55,14 @@ class Texture2DEditor
     Texture2DEditor(const Texture2DEditor &) = delete;
     ~Texture2DEditor();
 
-    int run(); // 1 something was accepted
+    int run(); // 1: something was accepted
 
   private:
     void edit(__VN_LclMap *texture);
     void step(int way);
     __VN_LclMap *beside(int way) const;
     void remove();
-    bool apply(); // false: refused, the dialog stays
+    bool apply(); // false: refused, and the dialog stays open
     __VN_LclMap *append(__VN_LclMap *from);
     void drop(__VN_LclMap *texture);
     void settle();
@@ -74,14 +74,14 @@ class Texture2DEditor
     vn_Texture2DPage page;
     __VN_LclMap *edited; // null: a new one
     __VN_LclMap *formerCurrent;
-    std::map<__VN_LclMap *, __VN_LclMap *> formers; // changed ones, as they were
-    std::vector<__VN_LclMap *> added, removed;      // these go when the user accepts
+    std::map<__VN_LclMap *, __VN_LclMap *> formers; // copies of changed textures from before the change
+    std::vector<__VN_LclMap *> added, removed;      // `removed` ones are deleted when the user accepts
 };
 } // namespace
 
-// ---- Textures take settings
+// ---- Copy settings to textures
 
-// All but the shader
+// Copies all settings except the shader.
 static void giveSettings(__VN_LclMap *from, __VN_LclMap *to)
 {
     VN_global2dMapRemove(&to->mapEntry);
@@ -109,7 +109,7 @@ static void give(__VN_LclMap *from, __VN_LclMap *to)
     VN_texture2DSetDirty(to);
 }
 
-// The surroundings change nothing of the surface itself.
+// Reflections don't change the surface itself, so their effects are switched off.
 static void clearAmounts(__VN_LclMap *texture)
 {
     if (texture->method != VN_T2D_TRACED_REFLECTION && texture->method != VN_T2D_REFLECTION)
@@ -146,7 +146,7 @@ void Texture2DEditor::edit(__VN_LclMap *texture)
     page.draw();
 }
 
-// Behind the last one of its wearer, and into the scene unless the caller does that
+// Adds a copy after the last texture. With a model, also adds it to the scene; otherwise the caller does that.
 __VN_LclMap *Texture2DEditor::append(__VN_LclMap *from)
 {
     __VN_LclMap *made = VN_textureCopy(from);
@@ -208,7 +208,7 @@ bool Texture2DEditor::apply()
     return true;
 }
 
-// From now on it stays as it is.
+// Accepts the changes of the present texture, so that Cancel doesn't undo them.
 void Texture2DEditor::settle()
 {
     if (const auto former = formers.find(edited); former != formers.end()) {
@@ -221,7 +221,7 @@ void Texture2DEditor::settle()
 
 void Texture2DEditor::takeBack()
 {
-    for (const bool isAgain : {false, true}) // a former name may still be that of another one
+    for (const bool isAgain : {false, true}) // repeated, as a former name may still be used by another texture
         for (auto &[texture, former] : formers) {
             nameElement(texture, former->name);
             if (isAgain)
@@ -233,9 +233,10 @@ void Texture2DEditor::takeBack()
         *wearer.current = formerCurrent;
 }
 
-// ---- Along the chain
+// ---- Steps between textures
 
-// What was typed is accepted by the way; a new texture only if the user wants to keep it.
+// Goes to the previous or next texture. Changes are accepted on the way, but a new texture only if the user wants to
+// keep it.
 void Texture2DEditor::step(int way)
 {
     if (edited ? !apply()
@@ -250,7 +251,7 @@ void Texture2DEditor::step(int way)
     VN_displayStatus(!next ? " New texture." : way > 0 ? " Next texture." : " Previous texture.");
 }
 
-// The place before or behind this one; null is the place of a new texture, behind the last.
+// Returns the previous or next texture. Null is the place for a new texture, after the last one.
 __VN_LclMap *Texture2DEditor::beside(int way) const
 {
     std::vector<__VN_LclMap *> places;
@@ -276,7 +277,7 @@ void Texture2DEditor::remove()
 
 // ---- Preview
 
-// Texture and shader as they are typed, for a while. One that was removed has no effect.
+// Renders with the typed settings, which are then taken back. Removed textures have no effect.
 void Texture2DEditor::renderPreview()
 {
     page.store();
@@ -306,7 +307,7 @@ void Texture2DEditor::renderPreview()
         removed[i]->blending = blendings[i];
 }
 
-// ---- The user
+// ---- Input
 
 int Texture2DEditor::run()
 {
@@ -318,7 +319,7 @@ int Texture2DEditor::run()
             takeBack();
             return isKeyed;
         }
-        // At the place of a new texture there may be nothing more to add.
+        // At the place for a new texture, OK can also mean that nothing more is added.
         const bool isDone =
             !edited && !page.hasPicture() && !(added.empty() && formers.empty() && removed.empty());
         if (item == OK && (isDone || apply())) {
@@ -343,7 +344,7 @@ int Texture2DEditor::run()
     }
 }
 
-// ---- Which texture
+// ---- Which texture is edited
 
 static int run(const char *title, const Wearer &wearer, const __VN_Material *shownOn, __VN_LclMap *edited,
                __VN_LclMap *sample)

@@ -44,7 +44,7 @@ namespace
 {
 using enum dialogs::texture_file_2d::Item;
 enum PopupMenu : int { MASKING_MENU = 1, EFFECTS_MENU, METHOD_MENU };
-enum : int { ALPHA = 1, INTENSITY, NO_MASK }; // of masking and effects
+enum : int { ALPHA = 1, INTENSITY, NO_MASK }; // values of masking and effectChannel
 constexpr int cropItems[] = {CROP_U_MIN, CROP_U_MAX, CROP_V_MIN, CROP_V_MAX};
 constexpr float DEGREES = 0.0174532925f;
 
@@ -96,7 +96,7 @@ static bool isReflection(const __VN_LclMap &texture)
     return texture.method == VN_T2D_TRACED_REFLECTION || texture.method == VN_T2D_REFLECTION;
 }
 
-// ---- Life
+// ---- Construction
 
 vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *wearer, const __VN_Material *material)
     : dialog(shown), follower(shown, changed), model(wearer), frame(std::max(VN_frameCurrent, 1))
@@ -126,7 +126,7 @@ int vn_Texture2DPage::changed(__VN_Dialog *)
 {
     if (open && open->work) {
         const VN_Irect place = open->placeOfView();
-        if (place.xmax - place.xmin + 1 != open->view->viewWidth) // the screen has other letters
+        if (place.xmax - place.xmin + 1 != open->view->viewWidth) // the fonts of the screen have changed
             vn_cropPlace(open->view, place);
         open->store();
         open->draw();
@@ -160,7 +160,7 @@ void vn_Texture2DPage::load(__VN_LclMap *texture)
         follower.follow(field.item);
 }
 
-// Settings from elsewhere, for the texture that is edited
+// Replaces the settings of the edited texture by others.
 void vn_Texture2DPage::replace(__VN_LclMap *settings)
 {
     __VN_LclMap *own = source;
@@ -176,7 +176,7 @@ bool vn_Texture2DPage::hasPicture() const
     return !vn_textIsEmpty(work->picName) && std::string(work->picName) != vn_noPicture;
 }
 
-// ---- What is shown
+// ---- Display
 
 void vn_Texture2DPage::show()
 {
@@ -222,7 +222,7 @@ void vn_Texture2DPage::grey()
     VN_setStateGhost(dialog, PAINT, !isFound);
 }
 
-// Reflection maps have another kind of shader.
+// Shows the controls for the shader, which is of another kind for reflection maps.
 void vn_Texture2DPage::showShader()
 {
     __VN_UDF *own = source ? source->shader : nullptr;
@@ -232,14 +232,14 @@ void vn_Texture2DPage::showShader()
     VN_udfUiHandleAction(dialog, &shader, 1, -1);
 }
 
-// The window that is typed counts, and the box in the view follows it.
+// Updates the crop box in the view from the typed numbers.
 void vn_Texture2DPage::bindCrop(bool isDrawn)
 {
     const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
     vn_bindCrop(view, work, dialog, isDrawn && vn_isOpen(dialog) && viewMode == VN_CROPVIEW_WHOLE, 0);
 }
 
-// Its rows are counted from above, those of the fields from below.
+// Shows the crop window in the fields. The texture counts its rows from above, the fields from below.
 void vn_Texture2DPage::showCrop(bool isDrawn)
 {
     const int width = view->picture->width, height = view->picture->height;
@@ -251,12 +251,12 @@ void vn_Texture2DPage::showCrop(bool isDrawn)
     bindCrop(isDrawn);
 }
 
-// Into the view: the picture, or what stands for one that can't be read
+// Loads the picture into the view, or a replacement if it can't be read. Returns true for the picture itself.
 bool vn_Texture2DPage::takePicture(bool again)
 {
     enum : int { NOTHING, FOUND };
     if (!hasPicture() || !vn_itemIsOn(dialog, SHOWS_PICTURE)) {
-        VN_pictureDisposeRGBA(&view->picture); // what was made of it goes with the next one
+        VN_pictureDisposeRGBA(&view->picture); // its derived data is disposed of with the next picture
         return false;
     }
     vn_statusWork("Loading the texture, please wait...");
@@ -284,7 +284,7 @@ void vn_Texture2DPage::showPicture(bool again)
     show();
 }
 
-// Two by two repeats of a corner
+// Draws the buttons for the four ways to repeat the texture, each with two by two triangles.
 void vn_Texture2DPage::drawTiles()
 {
     for (int i = 0; i < 4; ++i) {
@@ -318,7 +318,7 @@ void vn_Texture2DPage::draw()
         vn_dialogBox(VN_dialogLight, area->x1 + 1, area->y1 + 1, area->x2 - 1, area->y2 - 1);
 }
 
-// ---- What is typed
+// ---- Input
 
 void vn_Texture2DPage::store()
 {
@@ -354,8 +354,8 @@ void vn_Texture2DPage::choosePicture(const std::string &chosen)
     showPicture(true);
 }
 
-// Pictures in the texture directory are known by their names alone. Scripts keep their suffix, and pictures of other formats
-// have one.
+// The user chooses a picture. Those in the texture directory are stored without their path. Scripts and pictures in
+// other formats keep their suffix.
 void vn_Texture2DPage::browse()
 {
     const bool isScript = work->anim == VN_T2D_SCRIPT;
@@ -405,7 +405,7 @@ void vn_Texture2DPage::save()
         displayStatusWarning(" Cannot save the texture.");
 }
 
-// ---- The user
+// ---- Commands
 
 void vn_Texture2DPage::chooseMethod(int former)
 {
@@ -430,7 +430,7 @@ void vn_Texture2DPage::drag()
     bindCrop(true);
 }
 
-// On a copy, which may come back with another picture
+// Paints on a copy, which can come back with another picture.
 void vn_Texture2DPage::paint()
 {
     __VN_LclMap *painted = VN_textureCopy(work);
@@ -452,7 +452,7 @@ void vn_Texture2DPage::fitToZone()
 bool vn_Texture2DPage::handle(int item)
 {
     const int method = work->method, anim = work->anim;
-    VN_customPreviewArgs.texture2D = *work; // for the parameters of a shader
+    VN_customPreviewArgs.texture2D = *work; // needed for the parameters of a shader
     const int isShaders = VN_udfUiHandleAction(dialog, &shader, 1, item);
     VN_customPreviewArgs.texture2D = {};
     if (isShaders)
@@ -469,7 +469,7 @@ bool vn_Texture2DPage::handle(int item)
         if (item == METHOD)
             chooseMethod(method);
         if (work->anim != anim)
-            choosePicture(vn_noPicture); // what is one isn't the other
+            choosePicture(vn_noPicture); // the former file has the wrong type
     } else if (item >= ALTERNATES && item <= LAST_ALTERNATE) {
         work->uAlternate = (item - ALTERNATES) & 1;
         work->vAlternate = (item - ALTERNATES) >> 1;
@@ -493,7 +493,7 @@ bool vn_Texture2DPage::handle(int item)
     } else if (item == CROP_DIALOG) {
         {
             const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
-            vn_cropViewBoxOff(view); // it comes back at another place
+            vn_cropViewBoxOff(view); // it is drawn again at its new place
         }
         vn_cropDialog(view, dialog, work);
         showCrop(true);
@@ -505,7 +505,7 @@ bool vn_Texture2DPage::handle(int item)
     } else if (item == FIT) {
         fitToZone();
     } else {
-        draw(); // the cursor may stand in a field: these aren't written again
+        draw(); // doesn't fill the fields again, since the user may be typing
         return false;
     }
     show();

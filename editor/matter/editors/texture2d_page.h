@@ -12,25 +12,25 @@ struct __VN_Material;
 struct __VN_Model;
 struct VN_CropView;
 
-// The page on which a 2D texture is edited: a copy of it, its picture with the crop box, and what it does to the material. Where
-// the copy goes is the editor's affair.
+// The page for the settings of a 2D texture. It contains a copy of the texture, its picture with the crop box, and its
+// effects on the material. The editor decides what the copy is used for.
 class vn_Texture2DPage
 {
   public:
-    // model: what the texture lies on, or null
+    // model: the model with the texture, or null
     vn_Texture2DPage(__VN_Dialog *dialog, __VN_Model *model, const __VN_Material *material);
     vn_Texture2DPage(const vn_Texture2DPage &) = delete;
     ~vn_Texture2DPage();
 
-    void load(__VN_LclMap *texture); // takes a copy; null: a new one
+    void load(__VN_LclMap *texture); // makes a copy; null: of a new texture
     __VN_LclMap *texture() const { return work; }
-    bool hasPicture() const; // a name for it
-    bool takeNames();        // false: the shader's was refused
+    bool hasPicture() const; // false: no name is set
+    bool takeNames();        // false: the name of the shader was refused
     void store();
     void draw();
-    bool handle(int item); // false: it isn't the page's
+    bool handle(int item); // false: the item doesn't belong to the page
 
-    bool isChosen = false; // the user has chosen its picture since it was loaded
+    bool isChosen = false; // the user has chosen another picture since load()
 
   private:
     static int changed(__VN_Dialog *);
@@ -38,11 +38,11 @@ class vn_Texture2DPage
     void grey();
     void showPicture(bool again);
     bool takePicture(bool again);
-    void showCrop(bool isDrawn); // false: the picture isn't on the screen yet
+    void showCrop(bool isDrawn); // isDrawn false: the picture isn't on the screen yet
     void bindCrop(bool isDrawn);
     void showShader();
     void drawTiles();
-    VN_Irect placeOfView() const; // in the dialog's window
+    VN_Irect placeOfView() const; // in the window of the dialog
 
     void replace(__VN_LclMap *settings);
     void choosePicture(const std::string &chosen);
@@ -64,5 +64,5 @@ class vn_Texture2DPage
     VN_UdfUiControls shader = {};
     int32_t frame, shownFrame = 0;
     int viewMode = 0;
-    bool isFound = false; // the picture itself is in the view, no stand-in
+    bool isFound = false; // the view shows the picture itself, not a replacement
 };

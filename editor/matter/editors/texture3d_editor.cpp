@@ -1,5 +1,5 @@
-// The editor of solid textures: of a model, of its material, or of one texture alone. It works on a copy, which is taken over
-// when the user accepts.
+// The editor of solid textures, for a model, for its material, or for a single texture. It edits a copy, which is
+// applied when the user accepts.
 
 #include <algorithm>
 #include <iterator>
@@ -56,7 +56,7 @@ constexpr vn_ColourFields colourFields = {
     {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, RAMP, ALPHA};
 constexpr float DEGREES = 0.0174532925f;
 
-// Where the texture belongs: to the model, or to its material. Without a model it is edited alone
+// What the texture belongs to: the material, or the model itself. Without a model, the texture is edited alone
 struct Wearer {
     __VN_Model *model = nullptr;
     __VN_Material *material = nullptr;
@@ -67,13 +67,13 @@ struct Wearer {
 class Texture3DEditor
 {
   public:
-    // edited null: a new one, like `sample` (null: the default one)
+    // edited: null makes a new texture with the settings of `sample`, or with the default ones if that is null too
     Texture3DEditor(__VN_Dialog *dialog, const Wearer &wearer, const __VN_Material *shownOn,
                     __VN_Texture3D *edited, __VN_Texture3D *sample);
     Texture3DEditor(const Texture3DEditor &) = delete;
     ~Texture3DEditor();
 
-    int run(__VN_Texture3D **made); // 1 something was accepted; made: takes a new one, or null
+    int run(__VN_Texture3D **made); // 1: something was accepted. *made: gets a new texture, or null
 
   private:
     static int changed(__VN_Dialog *);
@@ -91,7 +91,7 @@ class Texture3DEditor
     void renderPreview();
     __VN_Texture3D *add();
     void takeOff(__VN_Texture3D *texture);
-    bool apply(__VN_Texture3D **made); // false: refused, the dialog stays
+    bool apply(__VN_Texture3D **made); // false: refused, and the dialog stays open
 
     static Texture3DEditor *open;
     __VN_Dialog *dialog;
@@ -103,13 +103,13 @@ class Texture3DEditor
     const std::vector<vn_RecordField> fields;
     vn_ColourRamp ramp;
     VN_UdfUiControls shader = {};
-    VN_RGBA seen[5] = {}; // the edited texture's colours, at `frame`
+    VN_RGBA seen[5] = {}; // colours of the edited texture at `frame`
     int frame = VN_frameCurrent, view = SPHERE;
 };
 } // namespace
 
 Texture3DEditor *Texture3DEditor::open = nullptr;
-static int32_t colourModel = VN_COLOUR_RGB; // also for the next time
+static int32_t colourModel = VN_COLOUR_RGB; // kept for the next time
 
 static std::vector<vn_RecordField> fieldsOf(__VN_Texture3D *texture)
 {
@@ -146,9 +146,9 @@ static std::vector<vn_RecordField> fieldsOf(__VN_Texture3D *texture)
             {SPECULAR, &texture->specular}};
 }
 
-// ---- Textures take settings
+// ---- Copy settings to textures
 
-// All but the shader
+// Copies all settings except the shader.
 static void giveSettings(__VN_Texture3D *from, __VN_Texture3D *to)
 {
     __VN_UDF *shader = to->udf;
@@ -164,7 +164,7 @@ static void nameElement(__VN_Texture3D *texture, const std::string &name)
                      name.c_str());
 }
 
-// ---- What is shown
+// ---- Display
 
 Texture3DEditor::Texture3DEditor(__VN_Dialog *shown, const Wearer &owner, const __VN_Material *material,
                                  __VN_Texture3D *texture, __VN_Texture3D *template3d)
@@ -261,9 +261,10 @@ void Texture3DEditor::draw()
                                : vn_sliceOfTexture(*work, view == SLICE_X ? 'x' : 'z', size));
 }
 
-// ---- What is typed
+// ---- Input
 
-// The numbers are followed by the dialog itself, the colours have only one set of fields.
+// Takes animated colours at another frame. The dialog updates numbers by itself, but all colours share one set of
+// fields.
 void Texture3DEditor::followAnimation()
 {
     if (!edited || std::exchange(frame, VN_frameCurrent) == VN_frameCurrent)
@@ -319,9 +320,9 @@ void Texture3DEditor::save()
         displayStatusWarning("Cannot save the 3D texture.");
 }
 
-// ---- The scene
+// ---- Textures of the scene
 
-// A new one for the wearer, like the copy
+// Adds a new texture with the settings of the copy.
 __VN_Texture3D *Texture3DEditor::add()
 {
     __VN_Texture3D *made = VN_texture3DCopy(work);
@@ -397,7 +398,7 @@ void Texture3DEditor::renderPreview()
     }
 }
 
-// ---- The user
+// ---- Input from the user
 
 void Texture3DEditor::handle(int item)
 {
@@ -461,7 +462,7 @@ int Texture3DEditor::run(__VN_Texture3D **made)
     }
 }
 
-// ---- Which texture
+// ---- Which texture is edited
 
 static int run(const char *title, const Wearer &wearer, const __VN_Material *shownOn, __VN_Texture3D *edited,
                __VN_Texture3D *sample = nullptr, __VN_Texture3D **made = nullptr)

@@ -7,7 +7,8 @@ struct __VN_GrafNode;
 struct __VN_Material;
 struct __VN_Model;
 
-// What a texture editor works on, by what is selected: a model, or one texture. Neither: the user was told why
+// What a texture editor edits, depending on the selection: a model or a single texture. Both null: the user was told
+// why
 struct vn_TextureTarget {
     __VN_Model *model;
     __VN_GrafNode *texture;
@@ -17,16 +18,16 @@ struct vn_TextureRefusals {
 };
 vn_TextureTarget vn_textureTarget(VN_GrafType type, const vn_TextureRefusals &refusals);
 
-// Textures need a material to lie on. A model without one has a default one for as long as this lives, and afterwards if it
-// is kept
+// Textures need a material. A model without one gets a default material for as long as this object exists, and keeps it
+// if keep() is called
 class vn_GivenMaterial
 {
   public:
-    vn_GivenMaterial(__VN_Model *model, bool isGlobal); // global textures do with any material
+    vn_GivenMaterial(__VN_Model *model, bool isGlobal); // isGlobal: any material of the model will do
     vn_GivenMaterial(const vn_GivenMaterial &) = delete;
     ~vn_GivenMaterial();
 
-    __VN_Material *material() const { return worn; } // null: it can't have one
+    __VN_Material *material() const { return worn; } // null: the model can't have one
     void keep() { isAdded = false; }
 
   private:

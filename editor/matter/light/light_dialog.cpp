@@ -1,4 +1,4 @@
-// The dialog in which lights are made and edited. It works on a copy: Cancel leaves the scene alone.
+// The dialog that makes and edits lights. It edits a copy, so Cancel doesn't change the scene.
 
 #include <stdlib.h>
 
@@ -51,7 +51,7 @@ constexpr float DEGREES = 0.0174532925f;
 using Fields = std::vector<vn_RecordField>;
 } // namespace
 
-static int32_t colourModel = VN_COLOUR_RGB; // also for the next time
+static int32_t colourModel = VN_COLOUR_RGB; // kept for the next time
 
 int VN_lightGetColMode()
 {
@@ -89,7 +89,7 @@ static Fields fieldsOf(light *lig)
             {FILTER_STEP, &lig->filterStep}};
 }
 
-// ---- What counts for a light of its kind
+// ---- Settings that depend on the type of light
 
 static void greyRange(__VN_Dialog *dialog, int first, int last, bool isGreyed)
 {
@@ -124,7 +124,7 @@ static void grey(__VN_Dialog *dialog, const light &lig, bool isNew)
         greyRange(dialog, first, last, !counts);
 }
 
-// Follows from what was chosen or typed
+// Corrects settings that depend on the chosen or typed ones.
 static void validate(light *lig)
 {
     const bool isMapped = lig->shadowType == VN_SHADOW_MAP || lig->shadowType == VN_SHADOW_FILTERED_MAP;
@@ -132,7 +132,7 @@ static void validate(light *lig)
         lig->shadowType = VN_SHADOW_TRACED;
     if (lig->type == VN_LIGHT_SUN && !lig->sun)
         vn_initSunDefault(lig);
-    VN_lightValidateAreaLight(lig); // it gets a shape
+    VN_lightValidateAreaLight(lig); // sets a shape if there is none
     VN_validLightMapRes(lig, lig->mapResolution);
     VN_validLightFilterStep(lig, lig->filterStep);
     lig->filterSize = std::max(lig->filterSize, 0);
@@ -153,7 +153,7 @@ static __VN_Elem *elemOf(light *lig)
                : nullptr;
 }
 
-// An interest is called after its light.
+// Names the interest of a light after the light.
 static void nameInterest(light *lig)
 {
     const __VN_Elem *elem = elemOf(lig);
@@ -188,15 +188,15 @@ class LightDialog
     void store();
     void showShader();
     void handle(int item);
-    bool apply(); // false: refused, the dialog stays
+    bool apply(); // false: refused, and the dialog stays open
 
     __VN_Dialog *dialog;
     vn_DialogFollower follower;
-    light *edited; // null: it is a new one
+    light *edited; // null: a new light
     light *work;
     const Fields fields;
     VN_UdfUiControls shader = {};
-    std::string proposed; // name of a new one
+    std::string proposed; // proposed name of a new light
 };
 } // namespace
 
@@ -325,9 +325,9 @@ bool LightDialog::run()
     }
 }
 
-// ---- Its two uses
+// ---- Edit a light, and make a new one
 
-// 1 accepted
+// Returns 1 if accepted.
 static int run(light *edited, light *work, std::string *name = nullptr)
 {
     const vn_InRgb inRgb;
@@ -341,13 +341,13 @@ static int run(light *edited, light *work, std::string *name = nullptr)
     return isAccepted;
 }
 
-// Lights come from the front, by a default: spots look at the origin, the others stand there
+// Places a new light by the defaults for its type. Spots look at the origin.
 static void place(light *lig)
 {
     lig->interest = {0, 0, 0};
     lig->position = vn_lightKind(lig->type).place;
     if (lig->type == VN_LIGHT_SUN)
-        VN_lightSunValidateDateTime(lig); // which places it
+        VN_lightSunValidateDateTime(lig); // also sets the direction of the sun
     VN_lightValidateAreaType(lig);
 }
 

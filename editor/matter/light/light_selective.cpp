@@ -1,5 +1,5 @@
-// A selective light lights the models of its set, or all others. The set is held twice: as flags by the models' element
-// indexes, for the renderers, and as relations, which scenes store.
+// A selective light lights only the models in its set, or all others. The set is stored twice: as flags by the element
+// indexes of the models, for the renderers, and as relations, which are saved with the scene.
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -30,9 +30,9 @@
 static constexpr int redrawNodes =
     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
 
-// --- the flags. A model that is no element has the index -1, and no place among them
+// --- Flags. A model that isn't an element has the index -1 and no flag
 
-// --- the selection mode
+// --- Selection mode
 
 int VN_setSelSelection()
 {
@@ -59,7 +59,7 @@ int VN_setSelSelection()
     VN_statusDisplayMessage("Selective light: Object selection.", VN_SEVERITY_MODE);
     VN_statusDisplayMouse("Pick node", "Pick branch", "End mode");
 
-    // The views show the set as a selection
+    // The views show the models in the set as selected.
     if (lig->selectiveCount > 0)
         for (__VN_GrafNode *shown : vn_nodes(list))
             if (vn_graftypeIsModel(shown->type))
@@ -96,7 +96,7 @@ int VN_selectiveLightHandler(VN_Event *event)
     if (!event || !VN_setSelSelection())
         return 0;
 
-    // With several selected lights the last one is edited
+    // If several lights are selected, the last one is edited.
     light *lig = nullptr;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         if (VN_grafNodeIsSelected(node) && vn_graftypeIsLight(node->type))
@@ -120,7 +120,7 @@ int VN_selectiveLightHandler(VN_Event *event)
     return 1;
 }
 
-// --- add or remove the selected models with one click on the light
+// --- Add or remove the selected models by a click on the light
 
 static void flash(__VN_GrafNode *lightNode)
 {
@@ -128,7 +128,7 @@ static void flash(__VN_GrafNode *lightNode)
         return;
 
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), 0, 2, nullptr); // the models
+    VN_foolDisplay(vn_currentGrafList(), 0, 2, nullptr); // shows the models
     vn_flashNodes({lightNode});
 }
 

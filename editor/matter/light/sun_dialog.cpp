@@ -1,4 +1,4 @@
-// The place, date and time by which a sun light stands
+// The dialog for the place, date and time that set the direction of a sun
 
 #include <time.h>
 
@@ -53,9 +53,9 @@ static void showLocation(__VN_Dialog *dialog, const vn_Location &location)
     VN_setTexed(dialog, LONGITUDE, vn_angleFormat(location.longitude, 0).c_str());
 }
 
-// ---- What the user types ----
+// ---- Typed numbers ----
 
-// Numbers that no date has are put right; dates behind the end of a month mean days of the next one.
+// Corrects numbers that no date can have. A day after the end of the month means a day of the next month.
 static void correctNumber(__VN_Dialog *dialog, int item)
 {
     static constexpr struct {
@@ -75,7 +75,7 @@ static int angle(__VN_Dialog *dialog, int item, int32_t *minutes)
     return vn_angleParse(vn_typedText(dialog, item).c_str(), item == LATITUDE, minutes);
 }
 
-// Nothing, and the user is told, when it isn't complete.
+// Returns the typed location. If it is incomplete, returns nothing and tells the user.
 static std::optional<vn_Location> typedLocation(__VN_Dialog *dialog)
 {
     vn_Location location = {vn_typedText(dialog, NAME), 0, 0};
@@ -93,7 +93,7 @@ static std::optional<vn_Location> typedLocation(__VN_Dialog *dialog)
     return {};
 }
 
-// The hour is that of the clock on that day, in summer as in winter.
+// Returns the typed time. The hour is local time, with daylight saving time if it applies on that day.
 static int64_t typedTime(__VN_Dialog *dialog, int64_t former)
 {
     const time_t seconds = former;
@@ -113,14 +113,14 @@ static int64_t typedTime(__VN_Dialog *dialog, int64_t former)
     return mktime(&date);
 }
 
-// ---- Choosing from lists ----
+// ---- Lists ----
 
-// The row of a list that the user takes, by OK or with a double click; -1 none. clicked(item, &rows, &row) sees the other
-// buttons
+// Returns the row that the user chooses, by OK or a double click; -1: none. clicked(item, &rows, &row) is called for
+// the other buttons.
 template <class Clicked>
 static int chooseRow(int number, const std::vector<std::string> &texts, const Clicked &clicked)
 {
-    using enum dialogs::date_presets::Item; // the locations have these, too
+    using enum dialogs::date_presets::Item; // the dialog for locations has the same items
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
         return -1;
@@ -155,7 +155,7 @@ static std::vector<std::string> rowsOf(const std::vector<vn_Location> &list)
     return texts;
 }
 
-// Deletes from the list too. 1: the list isn't as it was
+// The user chooses a location, and can also delete some from the list. Returns 1 if the list was changed.
 static int chooseLocation(__VN_Dialog *dialog, std::vector<vn_Location> *list)
 {
     using enum dialogs::locations::Item;
@@ -233,7 +233,7 @@ int vn_askSunPosition(light *lig, int mayMove)
 {
     __VN_Dialog *dialog = lig ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
-        return 1; // without a screen the sun stands where it is
+        return 1; // without a dialog, the sun isn't changed
     dialog->source = lig;
     dialog->sourceKind = VN_SOURCE_SUN;
 

@@ -16,7 +16,7 @@
 #include "core/system/status.h"
 #include "editor/database/chosen_file.h"
 
-// While it lives, element arrays of a shader keep all their entries.
+// Makes element arrays of shaders keep all their entries, for as long as this object exists.
 class WholeArrays
 {
   public:
@@ -116,7 +116,7 @@ void vn_ShaderList::change(int item)
 bool vn_ShaderList::handle(int item)
 {
     if (item == items.name)
-        return true; // what is typed waits for its button
+        return true; // the name is only taken when its button is pressed
     if (item == items.list) {
         show(rows.clicked());
         return true;

@@ -1,5 +1,5 @@
-// The shader controls of the editors: for each slot a switch, a name and the buttons that choose, edit and remove.
-// Slots may share the buttons; these then work on the slot that was touched last, or on the only one with a shader.
+// The shader controls of the editors: each slot has a switch, a name, and buttons that choose, edit and remove. Slots
+// can share the buttons. These then apply to the slot that was used last, or to the only one with a shader.
 
 #include <stdlib.h>
 
@@ -30,7 +30,7 @@ static VN_UdfUiControls *currentSlot(__VN_Dialog *dialog, VN_UdfUiControls *cont
         if (!*controls[i].udfSlot)
             continue;
         if (only)
-            return nullptr; // which one is meant?
+            return nullptr; // several slots have shaders, so none is meant
         only = &controls[i];
     }
     return only;
@@ -61,7 +61,7 @@ static void showSlots(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count
         ghostButtons(dialog, *current, false, !*current->udfSlot);
 }
 
-// --- actions
+// --- Actions
 
 static bool load(__VN_UDF *instance, const char *element, const char *path, int chapter)
 {
@@ -71,7 +71,7 @@ static bool load(__VN_UDF *instance, const char *element, const char *path, int 
     return VN_udfInitialize(instance, name.c_str(), path, chapter);
 }
 
-// The user chooses a shader file.
+// The user chooses a shader file for the slot.
 static void choose(const VN_UdfUiControls &slot)
 {
     const int chapter = *slot.chapter;
@@ -101,7 +101,7 @@ static void removeFrom(const VN_UdfUiControls &slot)
     VN_displayStatus("Shader removed.");
 }
 
-// An instance whose name was cleared goes.
+// Renames the instance of a slot, or removes it if the name was cleared.
 static void takeName(__VN_Dialog *dialog, const VN_UdfUiControls &slot)
 {
     const std::string name = vn_typedText(dialog, slot.nameItem);
@@ -128,7 +128,7 @@ static void toggle(__VN_Dialog *dialog, const VN_UdfUiControls &slot)
     choose(slot);
 }
 
-// Only the low half of an item is its number.
+// Returns the slot with this item. Only the low 16 bits of a field are the item's number.
 static const VN_UdfUiControls *slotOf(const VN_UdfUiControls *controls, int count,
                                       int32_t VN_UdfUiControls::*field, int item)
 {
@@ -150,7 +150,7 @@ int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int co
     if (const VN_UdfUiControls *switched = slotOf(controls, count, &VN_UdfUiControls::activeItem, item)) {
         withNames = !*switched->udfSlot;
         toggle(dialog, *switched);
-        VN_setTexedCursorPos(dialog, switched->nameItem, -1); // the buttons are for this slot now
+        VN_setTexedCursorPos(dialog, switched->nameItem, -1); // the shared buttons now apply to this slot
     } else if (const VN_UdfUiControls *named = slotOf(controls, count, &VN_UdfUiControls::nameItem, item)) {
         takeName(dialog, *named);
     } else if (current && item == current->selectItem) {
@@ -172,7 +172,7 @@ int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int co
     return handled;
 }
 
-// --- names on the way out of the dialog
+// --- Names when the dialog is accepted
 
 static bool renameElement(__VN_Dialog *dialog, const VN_UdfUiControls &slot)
 {
