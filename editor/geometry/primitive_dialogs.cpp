@@ -166,7 +166,7 @@ bool areEnough(int u, int v, int leastU, int leastV)
            refuse("The steps in U and V must be at least %d and %d", leastU, leastV);
 }
 
-// Adds a model to the scene. Does nothing without geometry, whose maker has told the user why.
+// Adds a model to the scene. Does nothing if its geometry couldn't be made.
 void add(const char *name, VN_ModelType type, void *geometry)
 {
     __VN_Model *model = type == VN_MODELTYPE_NULL ? VN_modelAllocate(name)

@@ -34,7 +34,7 @@
 
 // ---- Settings of drawn NURBS curves ----
 
-static int32_t degree = 2;          // minus 1
+static int32_t degree = 2;          // the degree minus 1
 static int32_t parametrisation = 3; // index in the dialog
 
 static int uniformityOf(int choice)

@@ -1,6 +1,5 @@
 // The command for particle animations. It asks for settings and models, makes a flock for each repetition, and keys
 // when the particles are visible.
-// particles show.
 
 #include <algorithm>
 #include <string>
