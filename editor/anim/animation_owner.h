@@ -14,4 +14,4 @@ int vn_animOpCheck();         // 1: the root of a hierarchy with animation of it
 int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file);
 int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirst);
 
-void vn_animDialAssociate(VN_Event *event, int associate); // command: the user picks the file for the selected elements
+void vn_animDialAssociate(VN_Event *event, int associate); // command: the user picks the file

@@ -28,12 +28,12 @@ void vn_sequenceDialogBox(int wholeScene); // 0: of the selected elements
 // First and last frame on a path. noTiming: the path has no timing yet, so *newTiming is always 1
 int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming);
 int vn_setExplicitPathTiming(int *frame);                 // frame: the first one on the path
-int vn_dialogPlotConfirm(int *start, int *end, int kind); // kind: VN_PlotMode. Limits the frames to those of the scene
+int vn_dialogPlotConfirm(int *start, int *end, int kind); // kind: VN_PlotMode. Limits the frames
 
 // ---- Animation of whole hierarchies, from the database
 
-int VN_dialogFilterTracks();                         // chooses the curves to load; 0: cancelled, or nothing is selected
-void VN_setFilterTrackTable(int value, int fcvType); // switches one type of curve on or off; fcvType below 0: all types
+int VN_dialogFilterTracks();                         // chooses the curves to load; 0: cancelled
+void VN_setFilterTrackTable(int value, int fcvType); // switches types of curves; below 0: all
 
 // Loads the record that was just read onto the selected hierarchies. Returns 0 if it was refused
 int VN_dbLoadHierAnimFromDict(VN_ElemDict *dict, int chapter, int filter);

@@ -17,7 +17,7 @@ enum VN_Playback : int32_t {
     VN_PLAY_PREVIOUS_KEY_ROUND
 };
 void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton);
-int VN_nextKeyDisplay(int next, int wrap, int refresh); // next 0: the previous key. Returns 0 if nothing is selected
+int VN_nextKeyDisplay(int next, int wrap, int refresh); // next 0: previous key. 0: nothing selected
 
 extern int32_t VN_displayKeyF;  // 1 while a run jumps to a key
 extern int32_t VN_reversePlayF; // 1 after a backward run, while its last frame is evaluated

@@ -18,7 +18,7 @@ struct vn_ChosenFile {
     std::string path;     // without suffix
     std::string file;     // path with suffix
 
-    std::shared_ptr<LockWhenWriting> lock = {}; // for files to write: reserves the file for the user while it exists
+    std::shared_ptr<LockWhenWriting> lock = {}; // to write: reserves the file while it exists
 };
 
 // Asks for one element to read. chapter: its index; level: where the browser starts; suffix "all": any file

@@ -43,5 +43,5 @@ void vn_showNamesAsSaved(__VN_Dialog *dialog, int prefixItem, int nameItem);
 
 void VN_scrollingMsgBoxId(VN_Textlist *list, int dialog, const char *label,
                           const char *title); // title may be null
-int VN_dialogShowStatus(const char *path);    // shows the lines of a text file; returns 1 if it can't be opened
+int VN_dialogShowStatus(const char *path);    // shows a text file; 1: it can't be opened
 void vn_dialogShowMessages();                 // shows the messages of this run, scrolled to the last ones

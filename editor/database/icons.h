@@ -16,7 +16,7 @@ void VN_dbListPrepareIcons(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, V
                            __VN_Dialog *dialog, int item, int mode);
 void VN_dbListIconsDraw(__VN_Dialog *dialog, int item, int clear);
 int vn_dbListIconsRefresh(__VN_Dialog *dialog);            // called by __VN_Dialog::changeHook
-void vn_dbListTurnOffIcons(__VN_Dialog *dialog, int item); // call this before the list changes, and at the end
+void vn_dbListTurnOffIcons(__VN_Dialog *dialog, int item); // before the list changes, and at the end
 
 // Handles a press of a mouse button. Returns 1 if an icon is selected. dict and chapter can be null
 int VN_dbListHandleIconEvent(__VN_Dialog *dialog, VN_ElemDict *dict, VN_ElemList *chapter, VN_Textlist *list,
@@ -24,8 +24,8 @@ int VN_dbListHandleIconEvent(__VN_Dialog *dialog, VN_ElemDict *dict, VN_ElemList
 void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index); // the slider beside item index + 1
 
 // Entries are counted from 0.
-int VN_dbListIconGetSel(__VN_Dialog *dialog, int item);                       // first selected entry; -1: none
-int VN_dbListIconSetSel(__VN_Dialog *dialog, int item, int entry, int value); // selects only this entry; -1: none
+int VN_dbListIconGetSel(__VN_Dialog *dialog, int item);                       // the first one, or -1
+int VN_dbListIconSetSel(__VN_Dialog *dialog, int item, int entry, int value); // selects only this; -1: none
 void vn_dbListShowSelectedIcon(__VN_Dialog *dialog, int item);                // scrolls to the selected icon
 
 // Returns the entries that a layout (VN_Scroll::attachment) shows, without a copy. Null: no layout, *count is unchanged

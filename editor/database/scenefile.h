@@ -26,7 +26,7 @@ void VN_dialogSaveOptions();
 // Dialogs before a save. Return 1 if the user saves, with the names stored in the element; 0: cancelled. The user can
 // choose another database, which is in VN_pDbiout afterwards.
 int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly);
-int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // returns 0 also if nothing is selected
+int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also if none is selected
 int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem,
                                  int several); // 1: one of several; returns 2 to cancel them all
 
@@ -43,7 +43,7 @@ extern int32_t vn_selected_chapid, vn_selected_elemid; // = -1; the browser stor
 // ---- Files that other modules read or write. Return 1 if a file was chosen: its path is in VN_dBWorkFname. Texts are
 // ---- returned as copies, null if nothing was chosen
 
-int VN_dbGetElement(int chapter, char **name, const char *suffix, int level); // *name: replaced if a file was chosen
+int VN_dbGetElement(int chapter, char **name, const char *suffix, int level); // *name: replaced if chosen
 int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int canBeViewed,
                   int level, int mode, char **name, char **directory, char **suffix);
 

@@ -14,10 +14,10 @@ int VN_setupLoadFromServer(const char *directory, const char *name); // uses VN_
 // ---- Keys
 
 extern const char *const VN_userPrefKeysRsrc;                            // "VNKeys.sks"
-int VN_supraKeysLoadFromServer(const char *directory, const char *name); // 0: not found, the default keys are set
+int VN_supraKeysLoadFromServer(const char *directory, const char *name); // 0: default keys are set
 int VN_userPrefFileLoadPath(const char *path);                           // 1: no system error
 int VN_userPrefFileSavePath(const char *path, int directKeys);           // directKeys: number of quick keys
-void VN_loadUserPref(FILE *file, float version);                         // reads what follows the header of the file
+void VN_loadUserPref(FILE *file, float version);                         // reads what follows the header
 
 // Returns the new path of an existing file, below the current directory or else below this one. Null: not found, and
 // the user was told

@@ -18,7 +18,7 @@ void vn_envelopReassignAuto();
 void vn_envelopReassignMan(VN_Event *event);
 void vn_dialogEnvWeight();  // dialog: weights of the tagged points
 void vn_dialogEnvJntArea(); // dialog: the part of the bones that bends with a joint
-void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type); // adds solids that decide which points a bone gets
+void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type); // adds solids that select points
 
 void vn_envelopSkelColour(int set); // 1: colours the bones of the skeleton; 0: resets their colour
 void vn_envelopJntColour(VN_Event *event);

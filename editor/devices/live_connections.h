@@ -21,11 +21,11 @@ class LiveConnections
     // driven; settings always are
     bool start();
     bool followSelection(); // restarts with the objects that are selected now. Keeps what was recorded
-    void rest(); // removes the connections from the scene until goOn()
+    void rest();            // removes the connections from the scene until goOn()
     void goOn();
-    bool isIdle() const;              // no connection runs
-    bool drivesObjects() const;       // there is something to record
-    std::vector<int> drivers() const; // indexes of the drivers that are needed
+    bool isIdle() const;                                // no connection runs
+    bool drivesObjects() const;                         // there is something to record
+    std::vector<int> drivers() const;                   // indexes of the drivers that are needed
     std::vector<std::vector<vn_ChnRef>> inputs() const; // channels that each connection reads
 
     void evaluate(float time); // time: seconds in the scene
@@ -46,8 +46,8 @@ class LiveConnections
     void refine(float time);
     void endRefining(size_t passes, bool isWhole);
 
-    void keep(); // turns the passes into keys. Former curves become snapshots
-    std::string silent() const; // names channels that never sent a value, such as "glove.thumb and 2 more"; "": none
+    void keep();                // turns the passes into keys. Former curves become snapshots
+    std::string silent() const; // channels that never sent a value; "": none
 
   private:
     struct Sample {

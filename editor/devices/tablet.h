@@ -19,7 +19,7 @@ extern int32_t VN_tabletActive; // file descriptor of the port; 0: not in use
 // GL device that is pressed: 103 left, 102 middle, 101 right, 0 none; written by VN_tabletGetData()
 extern int32_t VN_tabletButton;
 
-int VN_tabletInit(); // Returns 1 if in use. 0: there is no file, or the port can't be used, which the user is told
+int VN_tabletInit(); // 1: in use; 0: no file, or the user was told why not
 void VN_tabletClose();
 
 void VN_tabletGetData(); // reads what is there, without waiting; does nothing without a tablet

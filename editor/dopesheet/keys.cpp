@@ -344,7 +344,7 @@ void vn_dopeSwitch(const vn_DopeRow &row)
                                         ? "Deactivate shapes in the row of the relation type."
                                         : "Deactivate lattices in the row of the relation type.");
 
-    const bool on = vn_dopeState(row) != vn_DopeState::ON; // clusters are never off, and leave the state MIXED
+    const bool on = vn_dopeState(row) != vn_DopeState::ON; // with clusters, it is MIXED
     vn_dopeEachCurve(
         row, [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
             if (relation.id == VN_REL_MODEL_CLUSTER)

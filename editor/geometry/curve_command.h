@@ -7,8 +7,8 @@ struct VN_Event;
 
 // ---- Drawing
 
-void vn_addSpline(int type);            // VN_SplineType, or 4 for NURBS. vn_insertPoint() then adds the point
-void vn_freeFormDraw(VN_Event *event);  // follows the mouse
+void vn_addSpline(int type);           // VN_SplineType, or 4 for NURBS. vn_insertPoint() then adds the point
+void vn_freeFormDraw(VN_Event *event); // follows the mouse
 void vn_freeFormNurbsDraw(VN_Event *event);
 void vn_extractSpline(VN_Event *event); // from the surface that the user picks
 void vn_drafting();                     // continues an open curve from its end, by numbers
@@ -18,7 +18,7 @@ void vn_drafting();                     // continues an open curve from its end,
 void vn_mdlClose(); // opens or closes the selected curves and surfaces
 void vn_dialogSplineMerge(VN_Event **event);
 void vn_dialogCurveControls(); // where they begin, and which way they run
-void vn_nurbsCrvSetup(); // settings for NURBS curves that are drawn from then on
+void vn_nurbsCrvSetup();       // settings for NURBS curves that are drawn from then on
 
 // ---- Faces
 
@@ -31,5 +31,5 @@ void vn_detachDeleteHole(VN_Event *event);
 int vn_doSkin(VN_Event *event);    // 0: the mode ends
 int vn_fourSided(VN_Event *event); // 1: tried to make a surface
 
-void vn_modelCut(VN_Event *event); // cuts a curve or surface in two where it is picked
+void vn_modelCut(VN_Event *event);             // cuts a curve or surface in two where it is picked
 void vn_cutPatch(__VN_Model *model, int pick); // pick: a sample of a line (VN_patchHitAll)

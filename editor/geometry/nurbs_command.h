@@ -20,12 +20,12 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
 // Inserts knots at a parameter into all shapes, until only as many derivatives as `continuity` are continuous there.
 // The curve keeps its shape, and clusters follow. Returns 0 if there are enough knots already, and tells the user
 int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity);
-int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity); // 0: at u = t, 1: at v = t
+int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity); // 0: u, 1: v
 
 // ---- Dialogs, in which the user chooses the parameter. sample: a picked sample, whose parameter is shown first
 
 void VN_nurbsCrvCut(__VN_Model *model, int sample);
-void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample); // 0: cuts the surface, 1: extracts curves
+void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample); // 0: cuts, 1: extracts curves
 void VN_nurbsSubdivision(__VN_Model *model);
 void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick);
 

@@ -93,7 +93,7 @@ class vn_InfoPage
 // Functions shared by the pages of curves and surfaces
 int vn_typedCount(__VN_Dialog *dialog, int item); // number of steps or lines, at least 1
 void vn_showTension(__VN_Dialog *dialog, int item, float tension);
-float vn_typedTension(__VN_Dialog *dialog, int item, float before); // returns `before` unless another value was typed
+float vn_typedTension(__VN_Dialog *dialog, int item, float before); // or `before` if unchanged
 std::string vn_orderName(const VN_NurbsDir &direction);
 
 void vn_dialogNodeInfo(__VN_GrafNode *node); // for models without geometry

@@ -258,7 +258,7 @@ class PointsDialog
     const bool hasWorld; // false: the model's matrix has no inverse
     vn_CurveNames trims;
     int trim = -1;                                        // index of the trim curve that is shown, or -1
-    std::map<int, std::vector<vn_PointRow>> changedTrims; // changed trim curves that aren't shown at the moment
+    std::map<int, std::vector<vn_PointRow>> changedTrims; // that aren't shown at the moment
 };
 } // namespace
 

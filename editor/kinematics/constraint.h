@@ -7,11 +7,11 @@ struct VN_Event;
 
 void vn_constrainBy(int relation); // constrains the selected objects to what the user picks next
 void vn_constraintClick(VN_Event *event);
-void vn_limitPosition();    // asks for the limits; the user can then pick a reference in place of the world's origin
+void vn_limitPosition();    // asks for the limits, and the user can pick a reference
 void vn_toggleDirections(); // shows or hides them
 
 void vn_relaxConstraints(); // of the selected objects; if one has several, the user picks the one to remove
-void VN_relaxConstraintByMouse(VN_Event *event); // removes the constraints of the selected objects to the picked one
+void VN_relaxConstraintByMouse(VN_Event *event); // removes those to the picked object
 
 // Makes the selected model mirror the picked one, which can be the same model
 void VN_symmetrySet(VN_Event *event);

@@ -14,7 +14,7 @@ void VN_pictureFormatDialog();
 void VN_addCamTrans(VN_Camera *camera, const VN_Vector *delta); // moves its position
 void VN_addCitTrans(VN_Camera *camera, const VN_Vector *delta); // moves its interest
 void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles);  // radians; rotates about its position
-void VN_camAndScnToOrigin(); // moves the camera, and the scene with its curves, to the origin; refused in LCL mode
+void VN_camAndScnToOrigin(); // the camera, and the scene with its curves; refused in LCL mode
 
 // Show its numbers in the panel
 void VN_displayCamTrans(VN_Camera *camera);

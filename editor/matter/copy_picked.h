@@ -6,4 +6,4 @@ struct VN_Event;
 
 void vn_mtrCopyMaterialPick(VN_Event *event); // a copy of its material
 void vn_txtCopyFromSource();                  // its textures, which replace the present ones
-void vn_txtAddFromSource();                   // its textures beside the present ones; the user edits each first
+void vn_txtAddFromSource();                   // its textures as well; the user edits each first

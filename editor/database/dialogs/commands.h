@@ -5,7 +5,7 @@
 // Buttons 11 to 18 of the database manager and of the dialog on the elements of a scene. Their commands depend on the
 // level. They act on the selected rows, tell the user the result and update the list.
 
-void vn_dbShowCommands(const VN_DbPane &pane); // sets the buttons' titles, and enables those that can be used here
+void vn_dbShowCommands(const VN_DbPane &pane); // sets the buttons' titles and states
 void vn_dbRunCommand(VN_DbPane &pane, int item);
 
 // ---- Databases

@@ -383,7 +383,7 @@ bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **found) const
         return true;
     root = root.c_str(); // cut off the chapter that the path goes into
     const string name = fs::path(root).filename();
-    const bool isForList = vn_dbCanBeListed(name.c_str(), root.c_str()); // otherwise it is only used in this session
+    const bool isForList = vn_dbCanBeListed(name.c_str(), root.c_str()); // otherwise only for this session
     if (isForList && VN_dbMRequest2(VN_DBM_ASK_LIST_DATABASE, 0, 0, 0) != 0)
         return false;
 

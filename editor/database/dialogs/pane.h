@@ -47,7 +47,7 @@ class VN_DbPane
     VN_ElemDict *const dict;
     VN_DbInfo *db;
     int level = VN_DBLEVEL_DATABASES, chapter;
-    int onlyChapter = -1;  // if set, opening a database goes to this chapter, and the user can choose no other
+    int onlyChapter = -1;  // if set, the user can choose no other chapter
     bool hasParent = true; // has rows that lead to the level above
 
     VN_ElemList *list() const;     // the elements or files shown; null on the levels above
@@ -57,7 +57,7 @@ class VN_DbPane
     bool saves() const;
     bool isListing() const; // lists files; false: elements in memory
 
-    std::function<bool(const __VN_Elem *)> offers; // filter for the elements in the list; empty: all are listed
+    std::function<bool(const __VN_Elem *)> offers; // filters the elements; empty: no filter
 
     // ---- Display. Rows and elements have separate selections
 
@@ -65,7 +65,7 @@ class VN_DbPane
     void show(bool readsAgain = true, bool keepsTop = false);
     void redraw(int topRow = -1); // -1: keeps the first visible row
     bool showsIcons() const;
-    void click();                          // a click in the list: icons aren't selected automatically, as rows are
+    void click();                          // in the list; icons aren't selected automatically
     int clickedRow(const VN_Event *event); // the double-clicked row; -1: none
     void tell(int message) const;
     void tell(const std::string &text) const;

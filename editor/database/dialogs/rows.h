@@ -74,7 +74,7 @@ void vn_dbListDirectory(VN_ElemDict *dict, VN_ElemList *files, bool withShortcut
 
 // ---- Elements and files
 
-VN_ListSettings *vn_dbListSettings(VN_ElemDict *dict, int chapter); // pictures in databases have their own settings
+VN_ListSettings *vn_dbListSettings(VN_ElemDict *dict, int chapter); // pictures have their own
 bool vn_dbIsPictureChapter(int chapter);
 bool vn_dbIsDirectory(const VN_ElemList *list, int index); // index: of a file in the list
 

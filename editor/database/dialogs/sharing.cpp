@@ -116,7 +116,7 @@ void vn_dbShare(VN_DbPane &pane)
         return;
 
     LockWhenWriting lock(db);
-    if (!vn_planUnderLock(db, [] { return true; })) // nothing to ask, but the user is told of files that are gone
+    if (!vn_planUnderLock(db, [] { return true; })) // tells the user of files that are gone
         return;
     string failed;
     for (__VN_Elem *elem : elems)

@@ -191,7 +191,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     KeptNames names(dict);
     const bool isConfirmed =
         wholeScene ? confirmScene(dict, scene, &selectedOnly) : confirmSelected(dict, chapter);
-    VN_DbInfo *const db = std::exchange(VN_pDbiout, own); // the user may have chosen another one in the dialog
+    VN_DbInfo *const db = std::exchange(VN_pDbiout, own); // the dialog may have changed it
     if (!isConfirmed)
         return;
     const bool isCopy = selectedOnly && (wholeScene || (dict->db && dict->db != db));

@@ -130,7 +130,7 @@ static bool askTube(bool hasCurve, Tube *tube)
     show(dialog, 0, &edited);
     edited.kind.show(dialog);
     vn_showNumber(dialog, STEPS, edited.steps, 0);
-    for (const int item : {int(KIND), KIND + 1, int(KIND_LABEL)}) // the type of a picked curve decides the kind
+    for (const int item : {int(KIND), KIND + 1, int(KIND_LABEL)}) // a picked curve decides the kind
         VN_setStateGhost(dialog, item, hasCurve);
     if (!vn_askDialog(dialog, OK, CANCEL, show, &edited))
         return false;
@@ -256,7 +256,7 @@ void vn_chainAttach(VN_Event *event, int global)
         return;
     if (vn_isLocalEnvelope(envelope))
         return displayStatusWarning("The selected model is already used as a local envelope");
-    if (vn_isGlobalEnvelope(envelope)) // for a part of a global envelope, the skeletons belong to its topmost model
+    if (vn_isGlobalEnvelope(envelope)) // skeletons belong to the topmost model of the envelope
         while (envelope && !VN_mainGlobEnv(envelope))
             envelope = envelope->father;
     const VN_EnvRole role = global ? VN_ENV_GLOBAL : VN_ENV_RIGID;
@@ -287,7 +287,7 @@ void vn_chainAttach(VN_Event *event, int global)
     const Pose pose = keepPose(envelopeNode, skeleton);
     if (pose == Pose::GIVEN_UP)
         return;
-    if (__VN_Model *other = VN_envelopSkelRoot(envelope)) { // the new joints take over points of the present ones
+    if (__VN_Model *other = VN_envelopSkelRoot(envelope)) { // the new joints take over points
         for (__VN_Model *skin : vn_skinsOfSkeleton(other))
             vn_envelopeSaveHistoryWeights(VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL));
         for (; other; other = other->brother) // their levels may change

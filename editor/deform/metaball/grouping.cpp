@@ -136,7 +136,7 @@ void VN_metaSystemGrouping()
 
     const bool accepted = GroupingDialog(dialog, grouping).run();
     VN_dialogClose(dialog);
-    if (accepted && !grouping.isSame(vn_MetaGrouping(system))) // an unchanged system keeps the order of its lists
+    if (accepted && !grouping.isSame(vn_MetaGrouping(system))) // otherwise keep the order of its lists
         grouping.storeIn(system);
     vn_refreshAll();
 }

@@ -25,7 +25,7 @@ struct vn_FilmJob {
     int table = FilmRecorder::TABLE_DEFAULT;
     std::string tableFile; // used instead of `table`
     bool isCalibrated = true;
-    std::optional<std::array<int, 4>> calibration; // numbers of calibration sets, instead of a new calibration
+    std::optional<std::array<int, 4>> calibration; // numbers of sets, instead of a new one
 
     bool isFast = true; // reads all colours of a picture into memory at once
     bool isShown = false, isVerbose = false;

@@ -168,7 +168,7 @@ class Run
     // Returns whether the user leaves the dialog without one of its buttons, as not all dialogs have one for it.
     static bool leaves(const VN_Event *event)
     {
-        return vn_dialogQuits || (event->device == gl::ESCKEY && event->code != -1); // when the key is released
+        return vn_dialogQuits || (event->device == gl::ESCKEY && event->code != -1); // when released
     }
 
     void handle(const VN_Event *event)

@@ -34,7 +34,7 @@ namespace
 enum { SHOW_MENU = 2050, RESET_MENU = 2051 };
 constexpr const char *everything = "All";
 
-using Effects = std::map<std::string, std::vector<custom_effect_list_struct *>>; // by module and name of the effect
+using Effects = std::map<std::string, std::vector<custom_effect_list_struct *>>; // by module and name
 
 Effects selectedEffects()
 {

@@ -54,7 +54,7 @@ void vn_refreshUnderDialog()
 // ---- The curve of the dialog, with a mark at the parameter
 
 static __VN_NurbsCrv *current;
-static constexpr int PARAMETER = dialogs::cut_nurbs_curve::PARAMETER; // the dialog for subdivisions has the same item
+static constexpr int PARAMETER = dialogs::cut_nurbs_curve::PARAMETER; // also for subdivisions
 
 static int showCut(__VN_Dialog *dialog)
 {
@@ -162,7 +162,7 @@ void VN_nurbsSubdivision(__VN_Model *model)
         } else if (item == APPLY) {
             vn_subdivideNurbsCurve(model, vn_parameterSliderGet(dialog, current->dir, PARAMETER),
                                    VN_getTexedLong(dialog, CONTINUITY));
-            current = static_cast<__VN_NurbsCrv *>(model->definition); // may have been replaced by a deformation
+            current = static_cast<__VN_NurbsCrv *>(model->definition); // a deformation may have replaced it
             vn_refreshSelected();
         }
     }

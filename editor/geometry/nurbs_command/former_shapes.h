@@ -40,7 +40,7 @@ class vn_ShapePreview
     vn_ShapePreview(const vn_ShapePreview &) = delete;
     ~vn_ShapePreview();
 
-    void show(const std::function<void(void *geometry)> &change); // applies `change` to a copy of the original geometry
+    void show(const std::function<void(void *geometry)> &change); // changes a copy of the original
     void restore();
     const void *geometry() const { return former; } // the original geometry
 

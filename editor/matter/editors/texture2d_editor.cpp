@@ -221,7 +221,7 @@ void Texture2DEditor::settle()
 
 void Texture2DEditor::takeBack()
 {
-    for (const bool isAgain : {false, true}) // repeated, as a former name may still be used by another texture
+    for (const bool isAgain : {false, true}) // another one may still have the former name
         for (auto &[texture, former] : formers) {
             nameElement(texture, former->name);
             if (isAgain)
