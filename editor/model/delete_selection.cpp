@@ -1,5 +1,5 @@
-// The command that deletes what is selected. It looks first whether all of it may go, and asks about models that no file
-// has as they are.
+// The command that deletes the selection. It first checks whether everything selected may be deleted, and asks about
+// models with unsaved changes.
 
 #include <algorithm>
 #include <optional>
@@ -37,11 +37,11 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
-// A node goes with others, so each is looked up when its turn has come.
+// Deleting one node can delete others, so each node is looked up again just before it is deleted.
 struct Selected {
     void *data;
     VN_GrafType type;
-    bool isUnsaved = false; // a model
+    bool isUnsaved = false; // only for models
 
     __VN_GrafNode *node() const
     {
@@ -79,7 +79,8 @@ static const char *whyNotDeleted(const __VN_GrafNode *node)
     return nullptr;
 }
 
-// Models may be marked that are what their files say, as after a load. now: the scene's digest, once it is made
+// Returns whether a model has changes that no file has. The changed flag alone isn't enough: it can be set right after
+// a load. now: the digest of the current scene, made when it is first needed.
 static bool isUnsaved(const __VN_GrafNode *node, std::optional<vn_SceneDigest> *now)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -102,7 +103,7 @@ static bool isUnsaved(const __VN_GrafNode *node, std::optional<vn_SceneDigest> *
     return false;
 }
 
-// What goes with these is lit
+// Highlights the nodes that will be deleted.
 static void show(std::span<const Selected> selected)
 {
     constexpr int highlight = 3;
@@ -164,7 +165,7 @@ static bool canBeDeleted(VN_GrafType type)
            type == VN_GRAF_TEXTURE3D || type == VN_GRAF_ANIMATION;
 }
 
-// Whoever cancels the last question has deleted nothing. Nothing: cancelled
+// Asks for each node before any is deleted. Returns nothing if the user cancels.
 static std::optional<std::vector<Selected>> chooseOneByOne(std::span<const Selected> selected)
 {
     std::vector<Selected> chosen;
@@ -179,7 +180,7 @@ static std::optional<std::vector<Selected>> chooseOneByOne(std::span<const Selec
         case Answer::YES:
             chosen.push_back(selected[i]);
             break;
-        case Answer::ALL: // what the user has kept stays
+        case Answer::ALL: // nodes that the user answered No for aren't deleted
             chosen.insert(chosen.end(), selected.begin() + ptrdiff_t(i), selected.end());
             return chosen;
         case Answer::NO:
@@ -197,7 +198,7 @@ static void deleteOneByOne(std::span<const Selected> selected)
     if (!chosen)
         return;
     for (const Selected &each : selected)
-        if (const __VN_GrafNode *node = each.node(); node && isCamera(node)) { // a scene has one
+        if (const __VN_GrafNode *node = each.node(); node && isCamera(node)) { // cameras are only hidden
             vn_grafnodeSaveHistoryDisplay(vn_cameraNode(VN_procData->camera, VN_GRAF_CAMERA));
             vn_grafnodeSaveHistoryDisplay(vn_cameraNode(VN_procData->camera, VN_GRAF_CAMERA_INTEREST));
             VN_hideCamera();
@@ -206,11 +207,11 @@ static void deleteOneByOne(std::span<const Selected> selected)
     deleteAll(*chosen);
 }
 
-// ---- Before
+// ---- Checks before the deletion
 
 enum class Manner { ALL, ONE_BY_ONE };
 
-// What the dialog for one node, or for several, answers; nothing: the user has thought better of it
+// Asks how to delete one node or several. Returns nothing if the user cancels.
 static std::optional<Manner> confirm(bool several)
 {
     __VN_Dialog *dialog =

@@ -1,4 +1,4 @@
-// The commands that mark edges of a mesh: selected, visible, hidden, or hard, where the surface isn't smoothed.
+// The commands that flag edges of a mesh as selected, visible, hidden, or hard (not smoothed).
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -53,7 +53,7 @@ static void markEdges(__VN_GrafNode *node, const std::vector<int> &edges, int fl
     if (flag != VN_EDGE_SELECTED)
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
 
-    // The shapes too: files have these, and a deformed copy is made anew from them.
+    // The edges of shapes get the same flags: they are saved, and the deformed mesh is made from them.
     const int nbEdges = static_cast<const VN_Mesh *>(model->definition)->nbEdges;
     int next = 0;
     while (void *geometry = VN_modelNextDefGet(model, &next)) {

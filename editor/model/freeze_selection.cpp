@@ -1,4 +1,5 @@
-// The commands that carry what was done to the selected models into their points, and that forget from what they were made.
+// The commands that move the transformations of the selected models into their points, and that forget their
+// construction.
 
 #include <math.h>
 
@@ -57,7 +58,8 @@ static bool hasTextures(const __VN_Model *model)
     return model->txt != nullptr;
 }
 
-// Turned and stretched differently along its axes: its textures would be skewed, which they can't. Meshes have coordinates
+// Returns whether freezing the rotation would skew the model's textures: it is rotated and scaled non-uniformly, and
+// textures can't be skewed. Meshes have texture coordinates and aren't affected.
 static bool skewsTextures(const __VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_MESH)
@@ -77,7 +79,7 @@ static bool userAgrees(const std::vector<__VN_GrafNode *> &models)
     return true;
 }
 
-// Those that show one of the models' points, in places of their own
+// Returns the instances of these models.
 static std::vector<__VN_GrafNode *> instancesOf(const std::vector<__VN_GrafNode *> &models)
 {
     std::vector<__VN_GrafNode *> instances;
@@ -92,8 +94,8 @@ static std::vector<__VN_GrafNode *> instancesOf(const std::vector<__VN_GrafNode 
     return instances;
 }
 
-// Whether keys or formulas tell something of its place, from one attribute to another. They act on points in their order:
-// scaling, rotation, translation.
+// Returns whether keys or formulas drive any of the model's attributes from `first` to `last`. The attributes are
+// numbered in the order in which they act on points: scaling, rotation, translation.
 static bool isDriven(const __VN_Model *model, int first, int last)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
@@ -111,7 +113,7 @@ static bool isPlacedByCurves(const __VN_GrafNode *node)
 
 namespace
 {
-// What a freeze takes out of a model's place, from the first attribute to the last
+// The range of attributes that a freeze resets: the first and the last one
 struct Frozen {
     int first = VN_ATTR_MODEL_TRANSLATION, last = 0;
 
@@ -143,14 +145,14 @@ static Frozen frozenOf(const __VN_Model *model, int kind)
     return frozen;
 }
 
-// A son that keys would move otherwise in other frames: sons take into their own places what is frozen of the model, and keys know
-// nothing of that. The father is the model or an instance of it. Null: none
+// Returns a son of `father` whose animation would change, or null. Sons take over what is frozen of the model into
+// their own transformations, but their keys stay as they are. `father` is the model or an instance of it.
 static const __VN_Model *sonMovedOtherwise(const __VN_Model *father, const __VN_Model *model, int kind)
 {
     const Frozen frozen = frozenOf(model, kind);
     if (!frozen.any())
         return nullptr;
-    // A size that is the same along all axes leaves their turns alone.
+    // A uniform scaling doesn't affect the sons' rotations.
     const VN_Vector &size = model->scal;
     const bool onlySize = frozen.last == VN_ATTR_MODEL_SCALING && size.x == size.y && size.x == size.z;
     for (const __VN_Model *son = father->son; son; son = son->brother)
@@ -161,7 +163,7 @@ static const __VN_Model *sonMovedOtherwise(const __VN_Model *father, const __VN_
     return nullptr;
 }
 
-// In some frames more along one axis than in others. Keys often hold a size that never changes
+// Returns whether the scaling is animated differently along the axes. Keys that all hold the same value don't count.
 static bool isSquashed(const __VN_Model *model)
 {
     if (!isDriven(model, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_SCALING))
@@ -182,8 +184,8 @@ static bool isSquashed(const __VN_Model *model)
     return curves.size() < 3 || !VN_fcvEqual(curves[0], curves[1]) || !VN_fcvEqual(curves[0], curves[2]);
 }
 
-// What it hangs on stretches a model along its own axes. Its points lie otherwise in these once a turn is frozen, or the way to
-// where it stands turned.
+// Returns whether an ancestor's animated scaling would deform the model differently after the freeze: the scaling acts
+// along the ancestor's axes, and a frozen rotation changes how the points lie in the model's own axes.
 static bool isSquashedOtherwise(const __VN_Model *model, const Frozen &frozen)
 {
     if (frozen.last <= VN_ATTR_MODEL_SCALING || !isOther(model->vrot, 0) ||
@@ -195,7 +197,7 @@ static bool isSquashedOtherwise(const __VN_Model *model, const Frozen &frozen)
     return father != nullptr;
 }
 
-// The model itself or one of its sons. Its points have taken what came behind its own keys.
+// Returns the model, or the son, whose animation would look different after the freeze. Null: none
 static const __VN_Model *movedOtherwise(const __VN_Model *model, int kind)
 {
     const Frozen frozen = frozenOf(model, kind);
@@ -244,9 +246,10 @@ static VN_Vector signsOf(const VN_Vector &size)
     return {copysignf(1, size.x), copysignf(1, size.y), copysignf(1, size.z)};
 }
 
-// What has gone into the points of its master, since that had the former place, an instance takes back from its own. What hangs on
-// the master lies by the axes along which the instance is mirrored, so these stay. Where the master's turn has gone into its points,
-// they can't: what hangs on it stays as it is seen if it isn't turned itself.
+// Compensates in an instance's transformation for what a freeze has moved into the points of its master. `former` is
+// the master before the freeze. The signs of the instance's scaling stay, as the master's descendants are mirrored by
+// them. They can't stay if the master's rotation was frozen: then only descendants that aren't rotated themselves keep
+// their look.
 static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const __VN_Model &former)
 {
     if (std::equal(&former.gmat[0][0], &former.gmat[0][0] + 16, &master->gmat[0][0]))
@@ -269,7 +272,7 @@ static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const __
         tellOfShear();
 }
 
-// What deforms a model, and can't go along with its points, would give it another shape.
+// Refuses instances, and models with a deformer that can't follow the points: the model would change its shape.
 static bool mayFreeze(__VN_Model *model, int kind, void (*freeze)(__VN_Model *))
 {
     if (model->role == VN_ALGO_INSTANCE && frozenOf(model, kind).any()) {
@@ -295,7 +298,7 @@ static bool isElsewhere(const float before[4][4], const float after[4][4])
     return off > 0.001f * most;
 }
 
-// As an instance of `master` shows what hangs on that
+// Returns the part of `master` with the transformation in which `instance` shows it.
 static __VN_Model shownIn(const __VN_Model *instance, const __VN_Model *master, const __VN_Model *part)
 {
     if (part == master)
@@ -305,7 +308,8 @@ static __VN_Model shownIn(const __VN_Model *instance, const __VN_Model *master, 
     return shown;
 }
 
-// Of the instances of a group, for each pair of axes the one that differs most between them: if any shears, one of these does
+// For each pair of axes, the instance of a group whose scaling differs most between them. If any instance causes shear,
+// one of these does.
 using Stretched = std::array<const __VN_Model *, 3>;
 
 static Stretched mostStretched(__VN_Model *group)
@@ -328,8 +332,9 @@ static Stretched mostStretched(__VN_Model *group)
     return found;
 }
 
-// Instances of what a turned model hangs on may stretch it otherwise, along its own axes. `former`: as it was before the freeze;
-// `stretched`: of the groups that were looked at, as many models may hang on one
+// Returns whether a freeze shears the model in an instance of one of its ancestors: such instances can be scaled
+// differently along their axes. `former`: the model before the freeze; `stretched`: the result for each ancestor, as
+// many models can share one
 static bool shearsInInstances(const __VN_Model &former, const __VN_Model *model,
                               std::unordered_map<const __VN_Model *, Stretched> *stretched)
 {
@@ -353,7 +358,7 @@ static bool shearsInInstances(const __VN_Model &former, const __VN_Model *model,
     return false;
 }
 
-// Where an object of the scene is. Cameras, lights and what they are aimed at have no more than a position
+// Gives the transformation of an object of the scene. Cameras, lights and their interests only have a position.
 static void placeOf(const __VN_GrafNode *node, float place[4][4])
 {
     const __VN_Model *model = vn_grafnodeModel(node);
@@ -363,7 +368,8 @@ static void placeOf(const __VN_GrafNode *node, float place[4][4])
         place[3][axis] = (&position->x)[axis];
 }
 
-// Whatever drives a frozen model places it anew, beside what its points have taken, and whoever follows it goes where its axes are.
+// Updates the scene and warns if an object jumps: keys and constraints set the transformation of a frozen model again,
+// and objects that follow the model move with its axes.
 static void refreshAndTellWhatJumps()
 {
     struct Place {
@@ -380,14 +386,14 @@ static void refreshAndTellWhatJumps()
         float now[4][4];
         placeOf(before.node, now);
         __VN_Model *model = vn_grafnodeModel(before.node);
-        const bool isMadeAnew = model && VN_modelHasRegenModellingRel(model); // its points stay in the world
+        const bool isMadeAnew = model && VN_modelHasRegenModellingRel(model); // its points stay in place
         if (isElsewhere(before.matrix, now) && !isMadeAnew)
             return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" jumps: keys or constraints place it.",
                                    VN_grafnodeGetName(before.node));
     }
 }
 
-// false: none of them could be
+// Returns false if no model could be frozen.
 static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &models)
 {
     void (*const ways[])(__VN_Model *) = {VN_modelFreeze,
@@ -408,7 +414,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
         if (vn_isGivenUp())
             break;
         __VN_Model *model = vn_grafnodeModel(node);
-        if (!mayFreeze(model, kind, freeze)) // since its father was frozen
+        if (!mayFreeze(model, kind, freeze)) // may have changed since its father was frozen
             continue;
         VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
         const __VN_Model former = vn_bareModel(*model);
@@ -420,7 +426,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     }
     if (isShearedInGroup)
         tellOfShear();
-    refreshAndTellWhatJumps(); // what follows the models goes along
+    refreshAndTellWhatJumps(); // objects that follow the models are updated, too
     VN_refreshCounter();
     return true;
 }
@@ -434,7 +440,7 @@ bool vn_freezePlace(__VN_GrafNode *node)
 
 using enum dialogs::freeze_construction::Item;
 
-static int deletesGenerators = 0; // as the user left it
+static int deletesGenerators = 0; // the user's last choice
 
 static bool askForConstruction()
 {
@@ -462,7 +468,7 @@ static bool askForConstruction()
 
 static void freezeConstruction(const std::vector<__VN_GrafNode *> &models)
 {
-    // Generators that go with the first one may be selected too.
+    // Deleting the first generator can delete other selected ones.
     std::vector<__VN_Model *> made;
     for (const __VN_GrafNode *node : models)
         made.push_back(vn_grafnodeModel(node));

@@ -1,3 +1,3 @@
 #pragma once
 
-void VN_historySetup(); // how many steps can be undone
+void VN_historySetup(); // sets how many steps can be undone

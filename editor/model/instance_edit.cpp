@@ -1,4 +1,4 @@
-// The commands on instances: making them real, and giving them another master.
+// The commands on instances: turning them into real models, and replacing their master.
 
 #include <cstdlib>
 #include <string>
@@ -56,12 +56,12 @@ static __VN_GrafNode *nodeOf(__VN_Model *model)
     return VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
 }
 
-// A copy of the master in an instance's place
+// --- Replacing an instance by a copy of its master
 
 namespace
 {
-// While it lives the master wears what its instance has of its own: materials, by whose numbers polygons go, pictures, a solid
-// texture
+// Gives the master the instance's own materials and textures for as long as this object lives, so that a copy takes
+// them over. Polygons refer to materials by number.
 class Dressed
 {
   public:
@@ -119,7 +119,7 @@ static void takeLattices(__VN_Model *instance, __VN_Model *copy)
     VN_glbDuplic.latticeAnim = former;
 }
 
-// Only a colour that the user has chosen: the copy is no instance any more.
+// Takes over a colour only if the user has chosen it: the default colour of instances isn't for copies.
 static void takeColour(const __VN_GrafNode *from, __VN_GrafNode *to)
 {
     if (vn_hasDefaultColour(from))
@@ -128,7 +128,7 @@ static void takeColour(const __VN_GrafNode *from, __VN_GrafNode *to)
         to->colour = from->colour;
 }
 
-// What the instance doesn't show stays hidden.
+// Hides the parts of the copy that the instance doesn't show.
 static void takeSight(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
 {
     const vn_InstanceSight sight = {vn_isDisplayed(instance) != 0, vn_isDisplayed(master) ? nullptr : master};
@@ -150,7 +150,7 @@ static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
             continue;
         }
         if (!VN_modelCut(node, reason)) {
-            // A part of a chain may not be cut by the user, but here it goes on with all the rest.
+            // The user may not cut a part of a chain, but here it moves together with the rest of the chain.
             VN_modelSaveHistoryParenting(node, nodeOf(from), 1);
             vn_modelCutFromFather(node);
         }
@@ -161,8 +161,9 @@ static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
 
 namespace
 {
-// An instance shows all of its master, whatever duplicates are set to take along. On the same curve or surface a copy would
-// lie where the master does: it keeps the form that this one has now.
+// Sets the duplication options so that everything of the master is copied, whatever the user has chosen. Deformations
+// by a curve or surface aren't copied, as they would put the copy where the master is: the copy keeps its current
+// shape.
 class WholeCopies
 {
   public:
@@ -178,7 +179,7 @@ class WholeCopies
         options.materialDup |= !options.materialShr;
         options.txt3dLclDup |= !options.txt3dLclShr;
         options.txt3dGlbDup |= !options.txt3dGlbShr;
-        options.transfoAnim = 0; // vn_MasterMotion
+        options.transfoAnim = 0; // vn_MasterMotion copies the motion
         options.deformAnim = 0;
     }
     ~WholeCopies() { VN_glbDuplic = former; }
@@ -189,7 +190,7 @@ class WholeCopies
 };
 } // namespace
 
-// The new node, or null
+// Returns the new node, or null.
 static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *instance, __VN_Model *copy,
                                                 vn_MasterMotion &motion)
 {
@@ -208,7 +209,7 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
         const Dressed dressed(master, instance);
         VN_modelCopyFromSetup(master, copy);
     }
-    if (copy->nbMtrl < master->nbMtrl) // polygons show the first one in place of those that are missing
+    if (copy->nbMtrl < master->nbMtrl) // polygons with a missing material use the first one
         vn_modelWear(copy, std::vector(copy->mtrl, copy->mtrl + copy->nbMtrl));
 
     takeLattices(instance, copy);
@@ -220,13 +221,14 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     takeSight(instance, master, copy);
     if (instance->father)
         vn_modelJoinInPlace(nodeOf(instance->father), copyNode);
-    // The world tells neither of mirrors and slants, nor by which angles it is turned, on which keys of one axis depend.
+    // The world matrix loses mirroring, shear and the exact angles, and keys of single axes depend on these angles.
     VN_classicModelCompInfoCopy(instance, copy);
     VN_modelSetState(copy, &instance->scal, &instance->vrot, &instance->trans);
     vn_keepInherited(copy, master->father, VN_glbDuplic.materialDup);
     moveChildren(instance, copyNode);
     VN_graflistDeleteSelection(list, node);
-    if (vn_modelHasBodies(VN_modelRoot(copy))) // thousands of others needn't look for them
+    // The update visits the whole scene, so it is left out where there are no bodies.
+    if (vn_modelHasBodies(VN_modelRoot(copy)))
         VN_dynamicChainsUpdate();
     return copyNode;
 }
@@ -247,7 +249,7 @@ static __VN_GrafNode *expand(__VN_Model *instance, int all, vn_MasterMotion &mot
         instance = open.back();
         open.pop_back();
         __VN_Model *master = VN_modelMasterFromInstance(instance);
-        // A damaged scene may hold a master inside itself: its copies would hold instances for ever.
+        // In a damaged scene, a master can contain an instance of itself: expanding it would never end.
         if (!master || (root && vn_instanceCheckCycle(master, master, nullptr)))
             continue;
         if (!motion.read({instance}))
@@ -258,7 +260,7 @@ static __VN_GrafNode *expand(__VN_Model *instance, int all, vn_MasterMotion &mot
             continue;
 
         if (all)
-            collectInstances(copy, open); // before it gets the children of the instance
+            collectInstances(copy, open); // before the copy gets the children of the instance
         const bool isRoot = !root || root == instance;
         __VN_GrafNode *node = connectExpandFromInstance(master, instance, copy, motion);
         if (isRoot) {
@@ -278,7 +280,7 @@ __VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
     return expand(instance, all, motion);
 }
 
-// What bends a master in the world, or runs through it, can't bend a copy elsewhere.
+// Warns about waves, curves and surfaces that deform a master: they don't deform the copies.
 static void tellWhatStands(const std::vector<__VN_Model *> &masters)
 {
     for (__VN_Model *master : masters)
@@ -290,8 +292,9 @@ static void tellWhatStands(const std::vector<__VN_Model *> &masters)
                                        part->name);
 }
 
-// A constraint or formula can't go on to the copy that takes the place of an instance. Its name, as a material of the instance
-// itself will be gone; empty: nobody reads its place in that way
+// Returns the name of an object with a constraint or formula that refers to the instance, or an empty text. Such
+// relations can't be passed on to the copy. The name is returned as a copy because a material of the instance will be
+// deleted.
 static std::string followerOf(__VN_Model *instance, const std::vector<__VN_Model *> &expanded)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(instance, nullptr);
@@ -311,7 +314,7 @@ void VN_expandInstance(int all)
     const vn_LongWork work("Expanding");
     const int32_t slides = std::exchange(VN_schemSlideItem, 0);
 
-    // Collected first: each expansion changes the list.
+    // Collected first, as each expansion changes the list.
     std::vector<__VN_Model *> instances;
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
@@ -336,7 +339,7 @@ void VN_expandInstance(int all)
             leftBehind = leftBehind.empty() ? follower : leftBehind;
             const vn_Look now = vn_looksOf(vn_grafnodeModel(node))[0];
             const __VN_Model *owner = now.painted ? now.painted : now.filled;
-            const bool showedThem = !master->son && (former.painted || former.filled); // parts never did
+            const bool showedThem = !master->son && (former.painted || former.filled); // not for parts
             if (owner && owner != now.shown && !showedThem)
                 covered = "\"" + std::string(now.shown->name) + "\" now shows the textures of \"" +
                           owner->name + "\".";
@@ -353,11 +356,11 @@ void VN_expandInstance(int all)
     tellWhatStands(masters);
     if (!leftBehind.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" no longer follows the instance.", leftBehind.c_str());
-    if (!covered.empty()) // instances don't
+    if (!covered.empty()) // instances don't show inherited textures
         vn_printMessage(VN_SEVERITY_WARNING, "%s", covered.c_str());
 }
 
-// Another master
+// --- Replacing the master
 
 void edSwapMaster(__VN_Model *former, __VN_Model *master)
 {
@@ -377,7 +380,8 @@ static void refuse(const char *message)
     VN_mdlStatusMessages();
 }
 
-// Waits for a click on the new master. null: given up, and the user was told why
+// Waits for a click on the new master. Returns null if the user cancels, or after a message if the model can't be a
+// master.
 static __VN_Model *pickMaster(__VN_Model *former)
 {
     VN_displayMouse("Pick new master", "Pick new master", "Cancel");

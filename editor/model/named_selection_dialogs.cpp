@@ -1,4 +1,4 @@
-// The dialogs that make a named selection, and that show what one holds.
+// The dialogs that make a named selection and that show its contents.
 
 #include <stdlib.h>
 #include <string.h>
@@ -23,7 +23,7 @@
 #include "editor/ui/text_rows.h"
 #include "editor/view/refresh.h"
 
-// ---- Setting one
+// ---- Making a named selection
 
 using enum dialogs::set_named_selection::Item;
 
@@ -43,7 +43,7 @@ static void offerName(__VN_Dialog *dialog, VN_NselType type)
                                         tag ? &vn_userTagCounter : &vn_nselCounter, 0));
 }
 
-// A user tag holds objects alone.
+// A user tag contains only objects.
 static void showKind(__VN_Dialog *dialog, VN_NselType type, const vn_NselKinds &kinds)
 {
     const bool tag = type == VN_NSEL_USERTAG;
@@ -118,7 +118,7 @@ void VN_dialogSetNamedSelection()
         vn_refreshSchematics();
 }
 
-// ---- Showing one
+// ---- Showing a named selection
 
 static std::vector<std::string> rowsOf(const __VN_Elem *elem)
 {

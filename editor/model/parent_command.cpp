@@ -1,4 +1,4 @@
-// The commands that join models into hierarchies and cut them out again.
+// The commands that join models into hierarchies and cut them from their parents.
 
 #include <algorithm>
 #include <vector>
@@ -58,9 +58,9 @@ static bool refuse(const char *reason, int kind = VN_SEVERITY_WARNING)
     return false;
 }
 
-// ---- May they be joined?
+// ---- Whether models may be joined
 
-// Other scenes use the hierarchy too.
+// Asks before a hierarchy is changed that other scenes use, too.
 static bool mayChangeShared(__VN_Model *model, const char *what)
 {
     const __VN_Elem *root = VN_edGetElemFromModel(VN_modelRoot(model), nullptr);
@@ -96,7 +96,7 @@ int vn_modelMayJoin(__VN_Model *father, __VN_Model *child)
     return mayJoin(father, child) && physicsAllow(father, child);
 }
 
-// ---- What a new child means to skins and skeletons
+// ---- Effects of a new child on skins and skeletons
 
 static bool isSimplePart(const __VN_Model *child)
 {
@@ -138,7 +138,7 @@ static void joinEnvelope(__VN_Model *father, __VN_Model *child)
         VN_envelopAddNewSkelParts(father, child);
 }
 
-// ---- What keys mean then
+// ---- Effects on keys
 
 bool vn_isKeyedBelowParent(const __VN_Model *model)
 {
@@ -170,7 +170,7 @@ static void tellKeyed(const std::vector<__VN_Model *> &children, const __VN_Mode
 
 // ---- Parent
 
-// Of all that can be seen of a branch
+// Returns the looks of all visible parts of a branch.
 static std::vector<std::vector<vn_Look>> looksIn(__VN_Model *branch)
 {
     std::vector<std::vector<vn_Look>> looks;
@@ -187,7 +187,7 @@ static void join(__VN_GrafNode *father, __VN_GrafNode *child)
     joinEnvelope(vn_grafnodeModel(father), vn_grafnodeModel(child));
 }
 
-// The hierarchies of these models; those that were
+// Joins the hierarchies of these models to the father. Returns the roots that were joined.
 static std::vector<__VN_Model *> joinAll(VN_GrafList *list, __VN_Model *father,
                                          const std::vector<__VN_Model *> &models)
 {
@@ -232,7 +232,7 @@ static void showJoined(const std::vector<__VN_Model *> &joined)
         VN_dialogRequest("A dependancy cycle was created.", "PLEASE CUT THE MODEL!!!", "", "Ok");
 }
 
-// A chain that is selected as a whole is taken where it was clicked.
+// Returns the selected models. If a whole chain is selected, only the part that the user clicked counts.
 static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
 {
     std::vector<__VN_Model *> models;
@@ -251,7 +251,7 @@ static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
     return models;
 }
 
-// A new null becomes the father of what was picked.
+// Creates a null as the father of the picked models.
 static std::vector<__VN_Model *> joinToNull(VN_GrafList *list, __VN_Model *child)
 {
     __VN_Model *null = VN_modelAllocate("null");
@@ -303,7 +303,7 @@ void VN_doFather(VN_Event *event)
         return;
     }
 
-    const vn_HistoryStep step; // with what a skin does with those that join it
+    const vn_HistoryStep step; // joining and its effects on skins are one step
     const std::vector<__VN_Model *> joined = !picksChild      ? joinAll(list, picked, models)
                                              : models.empty() ? joinToNull(list, VN_modelRoot(picked))
                                                               : joinAll(list, models[0], {picked});

@@ -26,7 +26,7 @@ __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons)
         if (taken || next.type == VN_EVENT_NONE)
             continue;
         if (next.type != VN_EVENT_VIEW)
-            VN_gotcha = 1; // another command: the module goes on with it
+            VN_gotcha = 1; // another command: the module handles it
         if (next.type != VN_EVENT_VIEW || (buttonBit(next.code) & abortButtons))
             return nullptr;
         if (__VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(next.data)))

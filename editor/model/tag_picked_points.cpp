@@ -1,4 +1,4 @@
-// Points are tagged in a rectangle, or where the user clicks.
+// Tags points in a rectangle, or where the user clicks.
 
 #include <algorithm>
 #include <stdio.h>
@@ -95,16 +95,16 @@ void VN_tagRect(VN_Event *event)
     vn_refreshSelected();
 }
 
-// ---- One that is picked, or its line on a surface
+// ---- A picked point, or its row on a surface
 
-// Picks count three places for each key of a spline.
+// Picking counts three numbers for each key of a spline.
 static int numberOfPicked(__VN_Model *model, int picked)
 {
     return !VN_modelLattice(model, nullptr) && vn_splineOfRun(model->definition, model->type, 0) ? picked / 3
                                                                                                  : picked;
 }
 
-// How far it is from one point to the next one with the same place across, and how many points lie in a row
+// Returns how many points one row of a surface has. 0: the model has no rows.
 static int rowLength(__VN_Model *model)
 {
     if (VN_modelLattice(model, nullptr))

@@ -10,31 +10,32 @@ struct VN_Event;
 struct VN_TransformState;
 struct VN_Vector;
 
-// Scaling, rotating and translating what is selected, by the mouse, by numbers in the control panel, or in a dialog. These
-// commands go on as long as a button is held.
+// Scales, rotates and translates the selection: by the mouse, by numbers typed into the control panel, or in a dialog.
+// These commands run for as long as a button is held.
 //
-// group: VN_GroupType, all axes or one. `typed` with `op`: a number that was typed into the panel, '+', '-', '*' or '/' it, any
-// other op sets it; null: the mouse
+// group: VN_GroupType, all axes or one. typed: a number from the panel; null: the mouse is used. op: '+', '-', '*' or
+// '/' calculates with the old value, any other op sets the typed number.
 
-// What the panel has lit, for the manipulator's target
+// Starts the transformation whose button is lit in the panel, for the manipulator's target.
 void VN_srtHandle(__VN_Grafport *view, int target, int group);
 
-// "move of a texture", for undo to tell; empty for objects, which tell their names. kind as below
+// Returns the name for undo, such as "move of a texture". Empty for objects: their undo steps have the objects' names.
+// kind: 1 scale, 2 rotate, 3 translate.
 std::string vn_transformationName(int kind);
 
 void VN_directSrtHandle(int kind, int axis, float value,
-                        char op);     // axis 0 to 2; rotation without op in degrees
+                        char op);     // axis 0 to 2; angles in degrees unless op is set
 void vn_typeTransformation(int kind); // in a dialog; 1 scale, 2 rotate, 3 translate
-void VN_numericSrtHandle(int kind);   // and then no button of the panel stays chosen
-void VN_dialogIncrementPref();        // how far one step goes
+void VN_numericSrtHandle(int kind);   // the same, and switches off the panel's buttons
+void VN_dialogIncrementPref();        // edits how far one step goes
 
-// Objects; centre 1: their centres, and the points stay
+// Objects. centre 1: moves only their centres; the points stay.
 void VN_doScal(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
 void VN_doRot(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
 void VN_doTrans(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
 
-// Sons that stayed in the world while the user moved their father alone, and that nothing animates: at other frames they
-// stand elsewhere. Tells it once
+// Returns whether the user last moved the father alone, so that sons without animation stayed in place. At other frames
+// these sons stand elsewhere. The father is then forgotten, so that the user is told only once.
 bool vn_takeHeldSons(const __VN_Model *father);
 
 // Tagged points
@@ -42,7 +43,7 @@ void VN_tagScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
 void VN_tagRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
 void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
 
-// Selected polygons. kind counts otherwise here: 0 translate, 1 rotate, 2 scale
+// Selected polygons. kind is numbered differently here: 0 translate, 1 rotate, 2 scale.
 void VN_polyTransform(__VN_Grafport *view, int group, int kind);
 
 // The current 2D texture
@@ -61,7 +62,8 @@ void VN_doCam(VN_Event *event); // zoom, 2D pan
 // ---- For drags of other commands
 
 extern VN_TransformState vn_transform;
-void VN_initTransform(__VN_Grafport *view); // before
+void VN_initTransform(__VN_Grafport *view); // call it before the first VN_getTransDelta
 
-// One pass; 1 absolute; *goOn: set to 1 before, 0 cancelled
+// Gives the translation of one pass. Returns 1 if it is absolute. *goOn: the caller sets it to 1; 0: the user has
+// cancelled.
 int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *goOn);

@@ -1,4 +1,4 @@
-// One copy or instance becomes part of the scene: its place, its name, its looks, its father.
+// Adds one copy or instance to the scene: with its transformation, name, materials and father.
 
 #include "editor/model/duplicate/copy_in_scene.h"
 
@@ -77,7 +77,7 @@ void vn_instanceLike(__VN_Model *instance, __VN_Model *model)
     VN_instSetRelation(instance, model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : model);
 }
 
-// ---- A model
+// ---- Models
 
 static __VN_Model *newModel(__VN_Model *source, VN_SelectState state, int instance)
 {
@@ -99,7 +99,7 @@ static __VN_Model *newModel(__VN_Model *source, VN_SelectState state, int instan
     return copy;
 }
 
-// A step goes on from where the source is in the world, along its own axes.
+// Applies one step to the copy, starting from the source's place in the world and along the source's own axes.
 static void moveOn(const __VN_Model *source, __VN_Model *copy, const VN_Vector &scaling,
                    const VN_Vector &rotation, const VN_Vector &translation)
 {
@@ -111,7 +111,8 @@ static void moveOn(const __VN_Model *source, __VN_Model *copy, const VN_Vector &
     VN_modelSetState(copy, &size, &angles, &place);
 }
 
-// With a prefix, the names of the copies stay those of the source; without, each gets one of its own.
+// Adds the copy to the scene. If the source has a prefix, the copies keep their names and get a new prefix; otherwise
+// each copy gets a new name.
 static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model *copy, int select)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -186,7 +187,7 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
     if (source->type == VN_MODELTYPE_METABALL && !instance)
         joinSystem(source, added);
     else if (source->father && !instance &&
-             vn_isKeyedBelowParent(copy)) // the keys that it has got count from there
+             vn_isKeyedBelowParent(copy)) // the copied keys are relative to the father
         vn_modelJoinInPlace(VN_findGlData(list, source->father, VN_GRAF_MODEL), added);
     else if (link && always && parent)
         vn_modelJoinInPlace(parent, added);
@@ -216,7 +217,7 @@ template <class Data, class CopyShader>
 static __VN_GrafNode *addObject(const __VN_GrafNode *node, Data *copy, CopyShader copyShader)
 {
     const VN_GrafType type =
-        node->type == VN_GRAF_SPOT_INTEREST ? VN_GRAF_SPOT : node->type; // it brings both
+        node->type == VN_GRAF_SPOT_INTEREST ? VN_GRAF_SPOT : node->type; // copies the light and its interest
     __VN_GrafNode *added = copy ? VN_graflistAddData(vn_currentGrafList(), copy, type, 1) : nullptr;
     if (!added)
         return nullptr;
@@ -230,7 +231,7 @@ static __VN_GrafNode *addObject(const __VN_GrafNode *node, Data *copy, CopyShade
 __VN_GrafNode *vn_copyObject(const __VN_GrafNode *node)
 {
     if (node->type == VN_GRAF_SPOT && node->prev)
-        node = node->prev; // the interest heads the pair
+        node = node->prev; // the interest is the first of the two nodes
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_LIGHTS: {
         auto *source = static_cast<light *>(node->data);

@@ -4,25 +4,26 @@ struct __VN_GrafNode;
 struct __VN_Model;
 struct VN_GrafList;
 
-// What the duplicating commands have in common. Copies are new nodes of the current scene.
+// What the duplicating commands share. Copies are new nodes of the current scene.
 
-// Null: it may be copied, else what to tell the user
+// Returns why the model can't be copied, as a text for the user. Null: it can be copied.
 const char *vn_whyNotCopied(const __VN_GrafNode *model);
 
-// How copies hang together, by VN_glbDuplic: under a new null, or where their models do
+// How copies are joined, as VN_glbDuplic says: below a new null, or to the parents of their models
 struct vn_CopyGroup {
-    int link, always, roots; // as VN_duplicAndConnectGrafnode wants them
+    int link, always, roots; // parameters of VN_duplicAndConnectGrafnode
     __VN_GrafNode *null;
 };
 vn_CopyGroup vn_groupCopies(VN_GrafList *list, int copies);
 
-// When all are made, selects the null, or without one the last copy. A null without children goes
+// Called when all copies are made: selects the null or, without one, the last copy. A null without children is deleted.
 void vn_closeCopyGroup(VN_GrafList *list, const vn_CopyGroup &group, __VN_GrafNode *last);
 
-int vn_branchHasLattice(__VN_Model *root); // an active one, on any of its models
+int vn_branchHasLattice(__VN_Model *root); // whether any model of the branch has an active lattice
 
-// An instance of what the model shows, when that is one itself
+// Makes `instance` an instance of the model or, if the model is an instance itself, of its master.
 void vn_instanceLike(__VN_Model *instance, __VN_Model *model);
 
-// The copy of a light, material, 3D texture or wave with its shaders, selected. Null: there is none of such a thing
+// Copies a light, material, 3D texture or wave with its shaders, and selects the copy. Returns null if such objects
+// can't be copied.
 __VN_GrafNode *vn_copyObject(const __VN_GrafNode *node);

@@ -1,4 +1,4 @@
-// What the commands that copy ask for.
+// The dialogs of the duplicating commands
 
 #include <math.h>
 #include <stddef.h>
@@ -96,7 +96,7 @@ static bool isPossible(const Range &range)
 
 int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *step, int *copies, int *byStep)
 {
-    static bool isFirst = true; // then the whole scene is proposed
+    static bool isFirst = true; // the first time, the range of the whole scene is proposed
     using enum dialogs::duplicate_from_animation::Item;
     const float sceneStart = float(VN_frameStart), sceneEnd = float(std::max(VN_frameStart, VN_frameEnd));
     Range range = {isFirst ? sceneStart : std::clamp(*start, sceneStart, sceneEnd),
@@ -150,7 +150,7 @@ void vn_duplicateFromAnimation(int instance)
                                 &by.nbCopies, &by.byStep))
         return;
 
-    // Copies stand still.
+    // These copies aren't animated.
     const VN_DuplicSettings former = by;
     for (int32_t *animation :
          {&by.materialAnim, &by.txt2dLclAnim, &by.txt3dLclAnim, &by.txt2dGlbAnim, &by.txt3dGlbAnim,
@@ -166,15 +166,15 @@ void vn_duplicateFromAnimation(int instance)
         displayStatusWarning("All your copies are at the same place.");
 }
 
-// ---- What copies take over ----
+// ---- Duplication options ----
 
-// Three buttons for two flags
+// Three radio buttons that set two flags
 namespace
 {
 struct Sharing {
     int item;
     int32_t *copy, *share;
-    int32_t choice; // 0 a copy, 1 the same one, 2 neither
+    int32_t choice; // 0 a copy, 1 shared, 2 neither
 };
 } // namespace
 
@@ -243,7 +243,7 @@ void vn_dialogDuplicationOptions()
         DIALOG, show,
         [&](__VN_Dialog *dialog, int item) {
             if (item == CLEAR || item == DEFAULTS) {
-                vn_recordStore(dialog, fields); // the other options stay as they are shown
+                vn_recordStore(dialog, fields); // keeps the other options as they are in the dialog
                 if (item == CLEAR)
                     memset(&by, 0,
                            offsetof(VN_DuplicSettings, connectionTo)); // the flags for copies come first
@@ -265,7 +265,7 @@ void vn_dialogDuplicationOptions()
         by = former;
 }
 
-// ---- Of what the mode box names ----
+// ---- Commands for the target in the mode box ----
 
 void vn_duplicate()
 {

@@ -18,7 +18,8 @@
 
 static constexpr float DEGREES = float(180 / M_PI);
 
-// Whether something other than keys that count from its father leads a model. A path may lead what stands in the same place.
+// Returns whether anything but keys relative to its father drives the model. alsoByPath: paths count, too. An
+// instance's copy stands where the instance does, so a path drives it as before.
 static bool isLed(__VN_Model *model, bool alsoByPath)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
@@ -33,7 +34,7 @@ static bool isLed(__VN_Model *model, bool alsoByPath)
     return vn_isDrivenByFormula(elem, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_TRANSLATION);
 }
 
-// Of an instance and all below its master, those that have to be read frame by frame
+// Returns the parts whose motion has to be read frame by frame: of the instance and all descendants of its master.
 static std::vector<__VN_Model *> partsToRead(__VN_Model *instance, __VN_Model *master)
 {
     std::vector<__VN_Model *> led, others;
@@ -43,7 +44,7 @@ static std::vector<__VN_Model *> partsToRead(__VN_Model *instance, __VN_Model *m
     if (led.empty())
         return led;
 
-    // The goal of an end turns the joints of its chain. They say all that there is to know of it.
+    // The goal of an effector rotates the joints of its chain. The joints' angles describe the whole motion.
     for (__VN_Model *part : others) {
         const __VN_Elem *elem = VN_edGetElemFromModel(part, nullptr);
         if (part->type == VN_MODELTYPE_JOINT
@@ -79,7 +80,9 @@ bool vn_MasterMotion::read(const std::vector<__VN_Model *> &instances)
         for (auto &[part, track] : read) {
             VN_Vector turn = part->vrot * DEGREES;
             for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z})
-                if (!track.turns.empty()) // a whole turn more or less is the same, but not on the way there
+                // Keeps the angles of successive frames within half a turn, so that interpolation doesn't spin the
+                // part.
+                if (!track.turns.empty())
                     turn.*axis -= 360 * std::round((turn.*axis - track.turns.back().*axis) / 360);
             track.scalings.push_back(part->scal);
             track.turns.push_back(turn);

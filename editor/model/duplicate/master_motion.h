@@ -7,20 +7,21 @@
 
 struct __VN_Model;
 
-// What instances show of their masters moves, and copies that take their places go on moving so. Their parts take the keys of
-// those of the master. What else leads these - goals, paths, constraints, formulas - stands elsewhere in the world, or isn't
-// copied: the copies get a key for each frame in its place.
+// Passes on the motion of masters to the copies that replace their instances. Parts of a copy take over the keys of the
+// master's parts. Goals, paths, constraints and formulas refer to other places in the world or aren't copied: where
+// they drive a part, the copy gets a key for each frame instead.
 class vn_MasterMotion
 {
   public:
-    // The film runs once for all of them, and not at all for what is known already. False: the user has given it up
+    // Plays the animation once for all instances, and only if parts have to be read that aren't known yet. Returns
+    // false if the user stops it.
     bool read(const std::vector<__VN_Model *> &instances);
 
-    // The copy of the master has its elements by now. The instance goes
+    // Gives the motion to the copy. Call it when the copy has its elements and before the instance is deleted.
     void give(__VN_Model *instance, __VN_Model *master, __VN_Model *copy);
 
   private:
-    struct Track {     // below the father; degrees
+    struct Track {     // relative to the father; angles in degrees
         int first = 0; // frame
         std::vector<VN_Vector> scalings, turns, positions;
     };

@@ -34,7 +34,7 @@
 #include "editor/model/duplicate.h"
 #include "editor/model/duplicate/copy_in_scene.h"
 
-// ---- Polygons, inside their mesh
+// ---- Polygons within their mesh
 
 static bool mayChangePolygons(__VN_Model *model)
 {
@@ -50,7 +50,7 @@ static bool mayChangePolygons(__VN_Model *model)
     return true;
 }
 
-// The new ones are selected then, and so are moved on.
+// The new polygons are selected after each duplication, so the next step transforms only them.
 static int duplicatePolygons(__VN_Model *model, VN_Mesh *mesh, const __VN_RepetitionData *steps)
 {
     enum { TRANSLATE, ROTATE, SCALE };
@@ -76,7 +76,7 @@ static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *ste
                      : VN_glbManip.target == VN_MANIP_TAG
                          ? VN_meshExtrudePolygonSelected(mesh)
                          : VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
-    if (done < 0 && mesh->nbPolygons == before) // else the first of several were made
+    if (done < 0 && mesh->nbPolygons == before) // otherwise, some copies were made
         return done;
     VN_meshUpdatePolygonLists(mesh);
     VN_meshComputesPolygonNormal(mesh, -1);
@@ -143,7 +143,7 @@ static const char *whyNoCopy(VN_GrafType type, int instance)
     }
 }
 
-// Null: it may be copied
+// Returns why the object can't be copied. Null: it can be copied.
 static const char *whyNot(const __VN_GrafNode *node, int instance)
 {
     const __VN_Model *model = vn_grafnodeModel(node);
@@ -154,7 +154,7 @@ static const char *whyNot(const __VN_GrafNode *node, int instance)
     return model->father ? "Can only create instances from ROOT models." : nullptr;
 }
 
-// Copies change the selection, so what was selected is kept aside.
+// Selecting the copies changes the selection, so the sources are stored here.
 namespace
 {
 struct Source {
@@ -190,12 +190,12 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
     }
     if (isEmpty)
         sayNothingIsSelected(onlyModels);
-    else if (!sources.empty()) // else the user goes on with what he had
+    else if (!sources.empty()) // if nothing can be copied, the selection stays
         vn_unselectAll();
     return sources;
 }
 
-// What moves, bends or hides a model and stays behind when it is copied; symmetries tie two, and are told of both
+// Returns what animates, deforms or hides a model and isn't copied with it. Symmetries count for both models.
 static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
@@ -214,14 +214,14 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
     if (model->waves)
         left.push_back("waves");
     if (elem && VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, hides))
-        left.push_back("visibility keys"); // nobody misses them where no keys are copied
+        left.push_back("visibility keys"); // only missed if keys are copied
     return left;
 }
 
-// Of the nodes and all below them
+// Warns about what isn't copied, for the nodes and the selected branches.
 static void tellWhatIsLeft(const std::vector<Source> &sources)
 {
-    std::map<std::string, std::vector<const char *>> names; // of those that lack it
+    std::map<std::string, std::vector<const char *>> names; // of the models that lack it
     for (const auto &[source, state] : sources) {
         __VN_GrafNode *node = source;
         for (int left = state == VN_SELECTED_HEAD ? source->nbSub : 0; node && left >= 0;
@@ -246,7 +246,7 @@ void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state)
     tellWhatIsLeft({{node, state}});
 }
 
-// With steps each copy is made from the one before and moved on.
+// With steps, each copy is made from the copy before it and moved one step further.
 static void duplicateObjects(VN_GrafList *list, int instance, const __VN_RepetitionData *steps)
 {
     const std::vector<Source> sources = takeSources(list, instance, steps != nullptr);

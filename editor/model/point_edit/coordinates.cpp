@@ -1,4 +1,4 @@
-// The coordinates of a point, shown and typed
+// The dialog that shows and edits the coordinates of a point
 
 #include <algorithm>
 #include <string>
@@ -61,7 +61,7 @@ static const char *kindOf(const vn_PickedPoint &point)
     }
 }
 
-// Of its contour; null: the point has no weight of its own
+// Returns the control point of a NURBS curve or surface. Null: the point has no weight.
 static VN_NurbsPoint *weighted(const vn_PickedPoint &point)
 {
     if (point.lattice)
@@ -121,14 +121,14 @@ void Editor::apply()
             vn_warnUser("wrong w value");
             return;
         }
-        control->w = weight; // the place is set anew below
+        control->w = weight; // the position is set again below
     }
     vn_movePicked(point, place);
     vn_pointsSettled(point.model);
     VN_modelTouchGeometry(point.model);
 }
 
-// A key has three numbers; from the last point on to the first
+// Goes to the next or previous point. A key of a spline counts three numbers; after the last point comes the first.
 void Editor::step(int way)
 {
     const int count = countOf(point), next = (point.place + way + count) % count;

@@ -1,4 +1,4 @@
-// Points that the user picks or has tagged go, from patches and NURBS surfaces whole rows
+// Deletes picked or tagged points; patches and NURBS surfaces lose whole rows.
 
 #include <algorithm>
 #include <functional>
@@ -32,11 +32,11 @@
 
 enum Direction : int { ROW, COLUMN }; // of equal V, of equal U
 
-static Direction lastDirection = ROW; // for the next time
+static Direction lastDirection = ROW; // proposed in the next dialog
 
 namespace
 {
-// Where the two kinds of surfaces differ
+// Rows and columns of a patch or NURBS surface, which number their points differently
 struct Rows {
     vn_PickedPoint point;
 
@@ -82,7 +82,7 @@ void Rows::show(Direction direction, bool on) const
     }
 }
 
-// false: cancelled
+// Returns false if the user cancels.
 static bool askForDirection(const Rows &rows)
 {
     using enum dialogs::delete_row_or_column::Item;
@@ -107,8 +107,8 @@ static bool askForDirection(const Rows &rows)
     return accepted;
 }
 
-// Between two keys of a Bezier direction lie two handles: three rows go together, which the user points at. They are
-// empty when he changes his mind
+// In a Bezier direction, two handles lie between two keys, so the user picks three rows to delete together. Returns
+// none if the user cancels.
 static std::vector<int> askForBezierRows(const Rows &rows, Direction direction)
 {
     std::vector<int> chosen = {rows.of(rows.point.place, direction)};
@@ -165,7 +165,7 @@ static void deleteRows(const Rows &rows)
     if (numbers.empty())
         return;
 
-    std::sort(numbers.rbegin(), numbers.rend()); // so that none moves those that are still to go
+    std::sort(numbers.rbegin(), numbers.rend()); // highest first, so that the remaining numbers stay valid
     const vn_HistoryStep one;
     for (const int number : numbers) {
         const int point = rows.pointOn(number, direction);
@@ -219,7 +219,7 @@ void vn_mdlDeletePoint(VN_Event *event)
 
 // ---- What is tagged or selected ----
 
-// How many of the model's definitions lost something
+// Returns how many definitions of the model lost points.
 static int deleteFrom(__VN_GrafNode *node, bool tagged)
 {
     int gone = 0;

@@ -1,4 +1,4 @@
-// One point follows the pointer as long as a button is held, with the points around it when the user edits in proportion.
+// Drags one point for as long as a button is held, with the points around it if proportional editing is on.
 
 #include <memory>
 
@@ -39,7 +39,7 @@ int32_t vn_dragInPolygonPlane = 0;
 
 namespace
 {
-// The points around the dragged one, and the geometry as it was before
+// The points around the dragged one and the original geometry, for proportional editing
 struct Around {
     VN_Proportion *weights = nullptr;
     void *saved = nullptr;
@@ -51,7 +51,7 @@ struct Around {
             return;
         saved = vn_geometryKind(type)->copy(point.geometry);
         weights = saved ? vn_proportionOfPoint(point.model, point.control, from) : nullptr;
-        // The point itself follows wholly, even if it isn't tagged, and with its handles
+        // The point itself follows the pointer fully with its handles, even if it isn't tagged.
         if (weights)
             weights[point.control] = {0, 1, VN_PROPORTION_FOLLOWS};
     }
@@ -64,7 +64,7 @@ struct Around {
     }
 };
 
-// A flat polygon stays flat
+// Keeps a flat polygon flat: the point stays in its plane.
 struct Plane {
     bool isOn = false;
     VN_Vector point, normal;
@@ -116,7 +116,7 @@ class Drag
 };
 } // namespace
 
-// Onto the nearest point of other objects, wherever on the screen
+// Gives the position of the point of other objects that is nearest on the screen, at any distance.
 bool Drag::snap(int x, int y, VN_Vector *place)
 {
     enum { FARTHEST = 2147483645, USUAL = 50 };
@@ -138,7 +138,7 @@ bool Drag::snap(int x, int y, VN_Vector *place)
 void Drag::move(VN_Vector to)
 {
     if (!around.weights) {
-        // With the right button a handle takes its key along
+        // With the right button, a handle moves its key along.
         if (mayTakeKey && point.part != 1 && vn_heldButtons().right) {
             const VN_Vector way = to - vn_pickedPosition(point);
             point.number += 1 - point.part;
@@ -200,7 +200,7 @@ void Drag::run(bool keys)
     {
         const Dragging dragging(view);
         int lastX = -1, lastY = -1;
-        // A click without a button that is still held snaps once
+        // A click whose button is already released snaps once.
         for (bool first = true; (first && magnet) || vn_heldButtons().any(); first = false) {
             const int x = int(gl::getvaluator(VN_coordx)), y = int(gl::getvaluator(VN_coordy));
             if (x == lastX && y == lastY)
@@ -231,7 +231,7 @@ void VN_dragPoint(VN_Event *event, __VN_GrafNode *node, int index)
     if (!(isGiven ? vn_pickedPoint(node, index, &picked)
                   : vn_pickPoint(view, event->x, event->y, VN_editTag, &picked)))
         return;
-    if (!isGiven || picked.lattice) // else the caller has saved it
+    if (!isGiven || picked.lattice) // otherwise the caller has saved the points for undo
         vn_savePoints(picked.node);
     Drag(view, picked).run(!isGiven);
 }

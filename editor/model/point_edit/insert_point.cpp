@@ -1,4 +1,5 @@
-// A point is put into the selected model where the user clicks, and follows the pointer until he lets go.
+// Inserts a point into the selected model where the user clicks. The point then follows the pointer until the button is
+// released.
 
 #include "core/database/shown_parts.h"
 #include "core/deform/point_remap.h"
@@ -44,7 +45,7 @@ struct Click {
 enum Where { BEFORE, BETWEEN, BEHIND };
 } // namespace
 
-// A closed curve has no end.
+// A closed curve has no ends, so points are always inserted between others.
 static Where whereOf(const Click &click, int isClosed)
 {
     return isClosed || click.event->code == gl::MIDDLEMOUSE ? BETWEEN
@@ -57,7 +58,7 @@ static bool hit(const Click &click, int *part)
     return VN_graflistHitSelectionOnGrafNode(click.view, part, click.node);
 }
 
-// A new point has no number yet in the other definitions' shapes: there it could lie anywhere.
+// Shapes other than the current one have no position for a new point, so only models with a single shape can get one.
 static bool hasOneShape(const Click &click, const char *line1, const char *line2)
 {
     if (click.model->nbdef <= 1)
@@ -68,14 +69,14 @@ static bool hasOneShape(const Click &click, const char *line1, const char *line2
 
 // ---- Depth ----
 
-// A view from the front, above or the side says nothing of one axis: there a new point lies as deep as its neighbours, and one
-// in between lies between them in a perspective view too
+// Sets the coordinate that a front, top or right view can't show to that of the neighbouring points. A point between
+// two others lies between them in a perspective view, too.
 static VN_Vector withDepth(const Click &click, const VN_Vector &place, const VN_Vector &neighbour,
                            bool isBetween)
 {
     VN_Vector deep = place;
     if (click.view->ctrlCam && click.view->ctrlCam->angle != 0)
-        return deep; // it is turned, and no axis is hidden
+        return deep; // in a rotated view no axis is hidden
     switch (click.view->camera->viewType) {
     case VN_VIEW_FRONT:
         deep.z = neighbour.z;
@@ -96,7 +97,7 @@ static VN_Vector withDepth(const Click &click, const VN_Vector &place, const VN_
     return deep;
 }
 
-// before, behind: points in the order of the curve; null at its ends
+// before, behind: the neighbours in the order of the curve; null at its ends
 static VN_Vector depthOf(const Click &click, Where where, const VN_Vector *before, const VN_Vector *behind)
 {
     if (where == BETWEEN && before && behind)
@@ -115,7 +116,7 @@ static void insertKey(const Click &click)
         return;
     const Where where = whereOf(click, spline->closed);
     const int ends =
-        spline->phantom && spline->nbKey > 1 ? 1 : 0; // keys that only bend the curve stay outside
+        spline->phantom && spline->nbKey > 1 ? 1 : 0; // phantom keys stay outermost: they only shape the ends
     int key = where == BEFORE ? ends : spline->nbKey - ends;
     if (where == BETWEEN && !hit(click, &key))
         return;
@@ -127,7 +128,7 @@ static void insertKey(const Click &click)
     vn_changeDefinitions(click.node, [&](void *geometry) {
         VN_splineAddPoint(static_cast<VN_Spline *>(geometry), key, &place);
     });
-    // What is drawn out of a new Bezier key is its handle
+    // Dragging a new Bezier key pulls out its handle.
     const int part = spline->type != VN_SPLINETYPE_BEZIER ? 1 : where == BETWEEN ? 0 : 2;
     VN_dragPoint(click.event, click.node, 3 * key + part);
 }
@@ -205,7 +206,7 @@ static void insertRow(const Click &click)
     vn_refreshSelected();
 }
 
-// An edge of the last polygon that no other one shares; 0 none
+// Returns an edge of the last polygon that no other polygon shares. 0: none
 static int borderEdge(const VN_Mesh *mesh)
 {
     if (!mesh->nbPolygons)
@@ -234,7 +235,7 @@ static void insertVertex(const Click &click)
         return;
     }
     const int edge = count < 3 ? 0 : borderEdge(mesh);
-    if (isBetween || (count >= 3 && !edge)) // a closed mesh only has room on its edges
+    if (isBetween || (count >= 3 && !edge)) // a closed mesh can only get points on its edges
         VN_addVrtToMesh(click.view, click.event->x, click.event->y, 0);
     else
         vn_changeDefinitions(click.node, [&](void *geometry) {
@@ -306,5 +307,5 @@ void vn_addMesh()
     __VN_Model *model = VN_modelAllocate("poly");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshAllocate());
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
-    vn_showPart(VN_SHOWN_POINTS, 1); // else nobody sees its first points
+    vn_showPart(VN_SHOWN_POINTS, 1); // without polygons, only the points are visible
 }

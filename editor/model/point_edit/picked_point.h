@@ -10,30 +10,30 @@ struct __VN_NurbsCrv;
 struct VN_Lattice;
 struct VN_Spline;
 
-// One point of a model, as the pointer picks it. Numbers are those of the picking functions: they run on over the contours of
-// a face, and a key of a spline has three, its handles and itself between them. With an active lattice its points stand for
-// those of the model.
+// One point of a model, as the pointer picks it. Numbers are those of the picking functions: they continue over all
+// contours of a face, and each key of a spline counts three: a handle, the key itself and the other handle. If the
+// model has an active lattice, the lattice's points are picked in place of the model's.
 struct vn_PickedPoint {
     __VN_GrafNode *node;
     __VN_Model *model;
     int number; // as picked
 
-    VN_Lattice *lattice; // or null
-    int branch;          // the lattice is the branch's
+    VN_Lattice *lattice; // null: the point belongs to the model itself
+    int branch;          // 1: the lattice deforms the whole branch
     void *geometry;
     VN_ModelType type;
-    int place;            // in its contour; a key for splines
-    int control;          // its number as control_points.h counts
-    VN_Spline *spline;    // whose key it is, or null
-    int part;             // of the key: 0 and 2 its handles, 1 itself
-    __VN_NurbsCrv *curve; // whose control point it is, or null
+    int place;            // number in its contour; for splines that of the key
+    int control;          // number as in control_points.h
+    VN_Spline *spline;    // the spline with this key, or null
+    int part;             // 1: the key itself; 0 and 2: its handles
+    __VN_NurbsCrv *curve; // the curve with this control point, or null
 };
 
 int vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out); // 0: the model has no such point
 
-// The selected model's point under the pointer; 0 none
+// Finds the point of the selected models below the pointer. Returns 0 if there is none.
 int vn_pickPoint(__VN_Grafport *view, int x, int y, int onlyTagged, vn_PickedPoint *out);
 
 VN_Vector vn_pickedPosition(const vn_PickedPoint &point);                   // in the model's space
-void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &position); // with what hangs on it
-int vn_pickedShownNumber(const vn_PickedPoint &point);                      // for people: keys count once
+void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &position); // handles move with their key
+int vn_pickedShownNumber(const vn_PickedPoint &point);                      // to display: a key counts once

@@ -1,4 +1,4 @@
-// The weights of NURBS points follow the pointer. Where the points are doesn't change.
+// Dragging changes the weights of NURBS points. Their positions stay the same.
 
 #include <algorithm>
 #include <vector>
@@ -45,7 +45,7 @@ static void setWeight(VN_NurbsPoint *point, double weight)
     point->w = weight;
 }
 
-// The control points of a model that have weights: the picked one, or all tagged ones
+// Returns the model's control points that have weights: the picked one, or all tagged ones.
 static std::vector<Weighted> pointsOf(const vn_PickedPoint &picked, int tagged)
 {
     std::vector<Weighted> points;
@@ -61,7 +61,7 @@ static std::vector<Weighted> pointsOf(const vn_PickedPoint &picked, int tagged)
     return points;
 }
 
-// How much a pixel counts, by the button
+// How much a pixel changes the weight, depending on the button
 static double rateOf(const HeldButtons &held)
 {
     return held.left ? 0.001 : held.middle ? 0.05 : 1;
@@ -103,7 +103,7 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
             const int x = int(gl::getvaluator(VN_coordx)), y = int(gl::getvaluator(VN_coordy));
             if (x == lastX && y == lastY)
                 continue;
-            // It stops where the last weight reaches the least one
+            // Stops when even the highest weight has reached the minimum.
             change = std::max(change + (x - lastX + y - lastY) * rateOf(held), LEAST - highest);
             lastX = x;
             lastY = y;

@@ -1,4 +1,5 @@
-// The camera of a view follows the mouse: round its interest, along its sight, across it, and round its own axis.
+// The camera of a view follows the mouse: around its interest, along and across its line of sight, and around its own
+// axis.
 
 #include "editor/model/transform/camera_drag.h"
 
@@ -34,7 +35,8 @@ static __VN_GrafNode *nodeOf(VN_Camera *camera)
     return list ? VN_findGlData(list, camera, VN_GRAF_CAMERA) : nullptr;
 }
 
-// Something else hangs on the camera that VN_getConstraintUpdateList has selected. Its own keys are in that list, too.
+// Returns whether constraints make other elements follow the camera, which VN_getConstraintUpdateList has selected. The
+// camera's own keys are in the update list, too.
 static bool movesOthers()
 {
     if (!VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 1))
@@ -111,7 +113,7 @@ static Pixels pointer()
     return {float(x), float(y)};
 }
 
-// act(way of the pointer since the last time, buttons), for as long as one is held
+// Calls act(motion of the pointer since the last call, buttons) for as long as a button is held.
 template <class Act>
 static void followPointer(Act act)
 {
@@ -148,7 +150,7 @@ void VN_tumbling(VN_Event *event)
     });
 }
 
-// The scene stays under the pointer.
+// The point below the pointer stays there.
 void VN_tracking(VN_Event *event)
 {
     __VN_Grafport *view = viewOf(event);
@@ -177,7 +179,7 @@ void VN_dolly(VN_Event *event)
 
     CameraDrag drag(view);
     VN_Camera *camera = drag.camera;
-    VN_Vector sight = camera->interest - camera->position; // kept: the camera may go through its interest
+    VN_Vector sight = camera->interest - camera->position; // fixed, as the camera can pass its interest
     VN_vectorNormalize(&sight);
     followPointer([&](Pixels way, HeldButtons held) {
         const float speed = (held.left ? 0.005f : 0) + (held.middle ? 0.04f : 0) + (held.right ? 0.32f : 0);
@@ -198,7 +200,7 @@ void VN_cameraRoll(VN_Event *event)
     const VN_Irect &area = view->viewport;
     const Pixels centre = {float(area.xmin + area.xmax) / 2, float(area.ymin + area.ymax) / 2};
     followPointer([&](Pixels way, HeldButtons held) {
-        constexpr float nearest = 5; // to the centre, where a pixel would be a large turn
+        constexpr float nearest = 5; // to the centre: nearer than that, one pixel would be a large rotation
         const Pixels now = pointer();
         const Pixels arm = {now.x - centre.x, now.y - centre.y};
         const float distance = std::hypot(arm.x, arm.y);

@@ -7,16 +7,17 @@
 struct __VN_GrafNode;
 struct VN_Camera;
 
-// The camera of a view follows the mouse. While this lives the views show it coarsely; the end draws them anew.
+// Moves the camera of a view with the mouse. While this object lives, views are drawn coarsely; its end redraws them
+// fully.
 class CameraDrag
 {
   public:
     explicit CameraDrag(__VN_Grafport *view);
     ~CameraDrag();
 
-    void keep();               // before each change: the first one is kept for undo
-    void show(VN_Vector way);  // after it; what follows the camera goes that way
-    void shift(VN_Vector way); // it and its interest, with both of the above
+    void keep();               // call it before each change; the first call saves the camera for undo
+    void show(VN_Vector way);  // call it after a change; objects that follow the camera move by `way`
+    void shift(VN_Vector way); // moves camera and interest, including keep() and show()
 
     __VN_Grafport *const view;
     VN_Camera *const camera;
@@ -24,8 +25,8 @@ class CameraDrag
   private:
     void refresh(int flags) const;
 
-    std::optional<Dragging> dragging; // ends before the last drawing
-    __VN_GrafNode *const node;        // null: a view's own camera, of which no other view knows
+    std::optional<Dragging> dragging; // ends before the final redraw
+    __VN_GrafNode *const node;        // null: a view's own camera, which no other view shows
     const bool constrains;
     bool moved = false;
 };

@@ -1,5 +1,5 @@
-// The middle button zooms in, the right one out, the left one drags what a view shows. As long as any is held the user may go
-// from button to button and from view to view.
+// The middle button zooms in, the right one zooms out, the left one pans the view. While any is held, the user can
+// change to another button or another view.
 
 #include <algorithm>
 #include <cmath>
@@ -26,10 +26,10 @@
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
-// A click is a step. A held button goes on at twice the size a second, however fast or slowly the view is drawn; beyond the
-// widest angle a whole scene would be a dot.
+// A click zooms by one step. A held button doubles or halves the size each second, at any drawing speed. SMALLEST and
+// WIDEST limit the size; wider angles would show a whole scene as a dot.
 static constexpr float STEP = 1.05f, SMALLEST = 0.05f, WIDEST = 2.1f;
-static constexpr double LONGEST_PASS = 0.2; // s, that count
+static constexpr double LONGEST_PASS = 0.2; // in seconds; longer passes count as this long
 
 static bool hasAxesOfItsOwn(const VN_Camera &camera)
 {
@@ -38,7 +38,7 @@ static bool hasAxesOfItsOwn(const VN_Camera &camera)
 
 // ---- Zoom ----
 
-// What lies under the pointer; without a place there, the middle
+// Returns the point below the pointer, or the interest if there is none.
 static VN_Vector underPointer(__VN_Grafport *view)
 {
     VN_Vector point = view->camera->interest;
@@ -46,7 +46,7 @@ static VN_Vector underPointer(__VN_Grafport *view)
     return VN_screenToWorld(view, x, y, &point, 0, 0) == 0 ? point : view->camera->interest;
 }
 
-// The size becomes so many times as large, as far as it may. What is beyond that already stays.
+// Returns the factor by which the size changes, within its limits. A size beyond a limit already doesn't change.
 static float stepOf(float size, bool in, float step, float largest)
 {
     const float next =
@@ -76,7 +76,7 @@ static void zoomView(CameraDrag &drag, bool in, float step)
         camera->aspectScale *= stretch;
         camera->aspect *= stretch;
     }
-    float shown = by; // in the plane of the interest
+    float shown = by; // factor in the plane of the interest
     if (isPerspective) {
         shown = std::tan(camera->fov / 2) / std::tan(former / 2);
         if (camera->projPlaneHeight > 0)
@@ -98,7 +98,7 @@ static float heightOfPicture(const __VN_Grafport &view)
     return loaded ? float(pictures.slots[pictures.current].picture.height) : 0;
 }
 
-// Of the picture that the camera makes, not of the scene
+// Zooms the picture that the camera makes, not the scene.
 static void zoomPicture(CameraDrag &drag, bool in, float step)
 {
     __VN_Grafport *view = drag.view;
@@ -123,7 +123,7 @@ static void zoom(CameraDrag &drag, bool in)
 {
     const bool ofPicture = drag.camera->pictureFit &&
                            (drag.camera->mode != VN_CAMERA_ORTHOGRAPHIC || vn_isOverPicture(*drag.view));
-    // Over a picture each pixel of it covers whole ones of the screen: such steps need their time.
+    // Over a picture, the zoom factor is a whole number. Such large steps need a minimum time.
     const bool inWholeSteps = ofPicture && vn_isOverPicture(*drag.view);
     const auto isHeld = [in] {
         gl::gsync();
@@ -144,7 +144,7 @@ static void zoom(CameraDrag &drag, bool in)
 
 // ---- Drag ----
 
-// By pixels, of the picture that the camera makes
+// Pans the picture that the camera makes, by pixels.
 static void dragPicture(const __VN_Grafport &view, VN_Camera *camera, int across, int up)
 {
     const VN_Irect &whole = view.viewport, &picture = vn_isOverPicture(view) ? view.viewportCopy : whole;
@@ -161,11 +161,11 @@ static void dragView(CameraDrag &drag)
     VN_RotoSettings &behind = view->rotoSettings;
     const int inputKind = std::exchange(VN_glbManip.inputKind, VN_INPUT_DRAG);
     GridSnap snap(view);
-    int across = 0, up = 0; // in all
+    int across = 0, up = 0; // since the start of the drag
 
     VN_initTransform(view);
     if (camera->viewType == VN_VIEW_DOPESHEET) {
-        // Nothing is transformed there, but it is turned over like a page.
+        // VN_initTransform sets no steps for a dope sheet, which has no 3D space.
         const float pixel = camera->fov / float(std::max(view->viewport.ymax - view->viewport.ymin, 1));
         vn_transform.stepX = {pixel * camera->aspectScale, 0, 0};
         vn_transform.stepY = {0, pixel, 0};
@@ -238,7 +238,7 @@ void VN_doCam(VN_Event *event)
     const VN_TSupraMode former = VN_supraMode;
     if (former != VN_KEYMODE_RECTANGULAR_ZOOM)
         VN_supraMode = VN_KEYMODE_ZOOM;
-    const bool once = VN_isSupraModeValid(VN_KEYMODE_ZOOM); // the held key asks again
+    const bool once = VN_isSupraModeValid(VN_KEYMODE_ZOOM); // the held key starts the next pass itself
     std::optional<CameraDrag> drag(std::in_place, view);
     int button = event->code;
     for (;;) {

@@ -50,7 +50,8 @@ void vn_showInPanel(int firstCell, VN_Vector v)
     VN_controlSet(firstCell + 2, v.z);
 }
 
-// Of a model: of its fitting where it lies on something, else of itself, by the axes that the user chose
+// The values of a model: those of its place on a curve or surface if it has one, else its own, along the axes that the
+// user chose
 
 static VN_Vector shown(const VN_Vector &value, float factor, VN_SuperCell firstCell, int show)
 {

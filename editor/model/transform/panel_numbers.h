@@ -8,16 +8,18 @@ struct VN_Vector;
 
 void vn_showInPanel(int firstCell, VN_Vector v);
 
-// Of a model, or of its fitting where it has one. show 0: only the answer. Rotations in radians
+// Return the values of a model or, if it lies on a curve or surface, of its place there. show 1: also display them in
+// the panel. Rotations are in radians.
 VN_Vector VN_displayModelScal(__VN_Model *model, int show);
 VN_Vector VN_displayModelRot(__VN_Model *model, int show);
 VN_Vector VN_displayModelTrans(__VN_Model *model, int show);
 
-// The middle of the tagged points, by the axes that the user chose: a typed place is theirs. There has to be one
+// Returns the centre of the tagged points along the axes that the user chose. Typed positions refer to it. At least one
+// point must be tagged.
 VN_Vector vn_middleOfTagged(__VN_Model *model);
 
 void vn_displayLigRot(light *light);
 void vn_displayLigTrans(light *light);
-void vn_displayLitTrans(light *light); // of its interest
+void vn_displayLitTrans(light *light); // position of its interest
 
-void VN_resetCounter(); // dots in place of the values of what is selected
+void VN_resetCounter(); // shows dots in place of the selection's values

@@ -4,8 +4,8 @@ struct __VN_Grafport;
 struct VN_GpropsGbl;
 struct VN_Vector;
 
-// What the mouse, or the numbers of a dialog, ask for in one pass of a transformation. A command that transforms something
-// while buttons are held goes like this:
+// What the mouse or the numbers of a dialog ask for in one pass of a transformation. A command that transforms
+// something while buttons are held looks like this:
 //
 //     Dragging dragging(view);
 //     HeldButtons held = vn_heldButtons();
@@ -13,11 +13,11 @@ struct VN_Vector;
 //         int goOn = 1;
 //         const int absolute = vn_scaleStep(group, held, &factors, &goOn);
 //         if (!goOn)
-//             return; // given up in the dialog
+//             return; // cancelled in the dialog
 //         ... transform by it, draw
 //     } while ((held = vn_heldButtons()).any());
 //
-// The buttons are asked once a pass, so what the pointer did before the release still counts.
+// The buttons are read once a pass, so the pointer's motion before the release still counts.
 
 struct HeldButtons {
     bool left, middle, right;
@@ -25,9 +25,10 @@ struct HeldButtons {
 };
 
 HeldButtons vn_heldButtons(); // of the mouse or the tablet
-HeldButtons vn_dragButtons(); // to begin with: one that is up again already has dragged, too
+HeldButtons vn_dragButtons(); // for the start of a drag: includes a button that has been released already
 
-// While it lives views leave out what costs most, and solvers take their fast ways. Begins with VN_initTransform
+// While this object lives, views leave out expensive details and solvers use their fast methods. Calls
+// VN_initTransform.
 class Dragging
 {
   public:
@@ -41,22 +42,23 @@ class Dragging
     int optimize = 0, interactive;
 };
 
-// The screen directions that a drag follows, by the buttons that began it
+// The screen directions that a drag follows, depending on the buttons that started it
 enum : int { DRAG_ACROSS = 1, DRAG_UP = 2, DRAG_FREELY = DRAG_ACROSS | DRAG_UP };
 
-// 1: absolute values, from the dialog. *goOn: written there alone, 0 it was cancelled
+// Give the values of one pass. Return 1 if these are absolute, from the dialog. *goOn: set to 0 if the dialog is
+// cancelled, otherwise left as it is.
 int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *goOn);
 int vn_rotationStep(int group, HeldButtons held, VN_Vector *angles, int *goOn);
 int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *delta, int *goOn);
 int vn_dragDirections(HeldButtons held);
 
-// What a number typed into the panel makes of a value. op: '+', '-', '*', '/'; any other sets it. Turns are radians, but
-// degrees are added
+// Combine a value with a number typed into the panel. op: '+', '-', '*', '/'; any other op sets the number. Angles are
+// in radians, but numbers to add or subtract are in degrees.
 VN_Vector vn_scaledByTyped(int group, VN_Vector value, const VN_Vector &typed, char op);
 VN_Vector vn_turnedByTyped(int group, VN_Vector value, const VN_Vector &typed, char op);
 VN_Vector vn_movedByTyped(int group, VN_Vector value, const VN_Vector &typed, char op);
 
-// Steps of the view's grid, kept up over the passes: what is left of one goes into the next
+// Snaps translations to steps of the view's grid. The remainder of a pass is added to the next one.
 class GridSnap
 {
   public:
@@ -64,9 +66,9 @@ class GridSnap
     VN_Vector operator()(VN_Vector delta);
 
   private:
-    float step[3] = {}; // 0: free
+    float step[3] = {}; // 0: doesn't snap
     float rest[3] = {};
 };
 
-// In the schematic boxes are dragged, and a double click opens or closes them. True: the view is one, and that is done
+// If the view is a schematic, drags its boxes, or opens or closes them on a double click, and returns true.
 bool vn_transformInSchematic(__VN_Grafport *view, bool drags);

@@ -1,4 +1,4 @@
-// The dialog in which the user sets how far a pixel of the mouse scales, turns and moves
+// The dialog for how far a pixel of the mouse scales, rotates and translates
 
 #include <stdio.h>
 
@@ -11,7 +11,7 @@
 
 using enum dialogs::increments::Item;
 
-// The first of four fields each, in the order of VN_glbIncrem; turns are shown in degrees
+// The first of each four fields, in the order of VN_glbIncrem. Rotations are shown in degrees.
 static constexpr struct {
     int item;
     float toShown, toStored;

@@ -1,5 +1,5 @@
-// One model in one pass of a transformation: chains follow their own rules, and of models that are bent along a curve or
-// spread over a surface the place on it is transformed.
+// Transforms one model in one pass. Parts of chains follow their own rules. Models that are deformed along a curve or
+// over a surface are transformed relative to it.
 
 #include <cmath>
 
@@ -26,7 +26,7 @@ static VN_Vector shownOf(__VN_Model *model, TransformKind kind, int show)
                               : VN_displayModelTrans(model, show);
 }
 
-// ---- Parts of chains that are selected by themselves. True: done, or not to be done ----
+// ---- Single parts of chains. True: handled, or not allowed ----
 
 static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
 {
@@ -78,7 +78,7 @@ static bool transformedOnSurface(const ObjectTransform &pass, __VN_Model *model,
     return true;
 }
 
-// Across the curve the mouse acts otherwise than along it.
+// Mouse steps across the curve are scaled differently from those along it.
 static bool transformedOnCurve(const ObjectTransform &pass, __VN_Model *model, VN_Vector value)
 {
     int branch;
@@ -103,7 +103,7 @@ static bool transformedOnCurve(const ObjectTransform &pass, __VN_Model *model, V
     return true;
 }
 
-// ---- By itself ----
+// ---- Other models ----
 
 static void turn(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value, VN_SelectMode mode)
 {
@@ -155,7 +155,7 @@ void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Mo
     pass.lastModel = model;
 }
 
-// A wave is where its icon is. It moves by the axes of the model that it runs through.
+// A wave is moved by its icon, along the axes of the model that it deforms.
 void vn_transformWave(ObjectTransform &pass, const __VN_GrafNode *node)
 {
     auto *wave = static_cast<wave_list_struct *>(node->data);

@@ -1,5 +1,5 @@
-// The selected objects are scaled, turned and moved: by the mouse while buttons are held, by the numbers of a dialog, or by
-// one number typed into the panel. What they do is one step of the undo history.
+// Scales, rotates and translates the selected objects: by the mouse while buttons are held, by the numbers of a dialog,
+// or by one number typed into the panel. All of it is one undo step.
 
 #include <array>
 #include <set>
@@ -66,14 +66,14 @@ VN_Vector ObjectTransform::changed(const VN_Vector &present, const VN_Vector &by
     return absolute || typed ? by : kind == SCALING ? vn_scaleTimes(present, by) : present + by;
 }
 
-// ---- Which objects ----
+// ---- Which objects take part ----
 
 bool vn_isChosen(const __VN_GrafNode *node)
 {
     return node->selected != VN_SELECTED_NOT && node->display != VN_SHOW_HIDDEN;
 }
 
-// Members of a selected branch go with its head.
+// Members of a selected branch are moved by its head.
 static bool takesPart(const __VN_GrafNode *node)
 {
     return vn_isChosen(node) && VN_grafNodeIsSelected(node);
@@ -120,7 +120,7 @@ static bool followsBoolean(const __VN_Elem *elem)
     return relation && relation->data && static_cast<const VN_RelAnimBoolData *>(relation->data)->active;
 }
 
-// What a model follows in place of the user. Null: nothing
+// Returns why the model can't be transformed, if it follows something else. Null: it follows nothing.
 static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
@@ -135,7 +135,7 @@ static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
                : nullptr;
 }
 
-// A joint by itself: the bone before it changes.
+// Returns whether a single joint is moved, which changes the bone before it.
 static bool movesBone(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
     return transform.kind == TRANSLATION && node->selected == VN_SELECTED_NODE &&
@@ -147,7 +147,8 @@ static bool isTyped(const ObjectTransform &transform)
     return transform.typed || VN_glbManip.inputKind == VN_INPUT_TYPED;
 }
 
-// Of a chain, what is selected by itself. Bones get another length only where that is meant, not by any drag.
+// Returns why a single part of a chain can't be transformed, or null. Only commands meant for it change a bone's
+// length, not a simple drag.
 static const char *heldByChain(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
     const __VN_Model *model = vn_grafnodeModel(node);
@@ -169,7 +170,7 @@ static bool losesItsShape(const ObjectTransform &transform, __VN_Model *model)
     return transform.centre && !lies && !vn_cantFollowCentre(model, attributes[transform.kind]).empty();
 }
 
-// Whatever else is moved
+// Returns why the object can't be transformed, whatever else is selected. Null: it can.
 static const char *ownObstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
@@ -185,7 +186,8 @@ static const char *ownObstacle(const ObjectTransform &transform, const __VN_Graf
     return reason;
 }
 
-// It would slide along it as well. What hangs on the model itself stays when that slides.
+// Returns whether the curve or surface that the model lies on is moved in the same pass: the model would slide along it
+// as well. If the support is a descendant of the model, it doesn't count.
 static bool goesWithItsSupport(const ObjectTransform &transform, __VN_Model *model)
 {
     if (transform.kind != TRANSLATION)
@@ -206,7 +208,7 @@ static bool goesWithItsSupport(const ObjectTransform &transform, __VN_Model *mod
     return isMoved;
 }
 
-// Why it stays as it is. Null: it is changed
+// Returns why the object isn't transformed. Null: it is.
 static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
     const char *reason = ownObstacle(transform, node);
@@ -215,7 +217,7 @@ static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNod
                                                                     : reason;
 }
 
-// The panel has its numbers all the same.
+// The panel shows the values of a hidden camera, so the user may try to change them.
 static bool isHiddenCamera(const __VN_GrafNode *node)
 {
     return node->selected != VN_SELECTED_NOT && node->display == VN_SHOW_HIDDEN &&
@@ -243,7 +245,7 @@ static bool followsSelected(VN_GrafList *list, const __VN_Model *model)
     return false;
 }
 
-// ---- The undo history ----
+// ---- Undo ----
 
 static void saveModel(const ObjectTransform &transform, __VN_GrafNode *node)
 {
@@ -264,7 +266,7 @@ static void saveModel(const ObjectTransform &transform, __VN_GrafNode *node)
 
 static void save(const ObjectTransform &transform, const VN_GrafList *list)
 {
-    static constexpr const char *names[] = {"scaling", "rotation", "move"}; // as TransformKind counts
+    static constexpr const char *names[] = {"scaling", "rotation", "move"}; // in the order of TransformKind
     const __VN_GrafNode *last = nullptr;
     int count = 0;
     const int opened = VN_historyOpenCluster();
@@ -289,7 +291,7 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list)
             VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(node->data, nullptr));
             break;
         default:
-            VN_lightSaveHistory(node); // refuses other kinds
+            VN_lightSaveHistory(node); // does nothing for other kinds
         }
     }
     if (count > 0)
@@ -302,7 +304,8 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list)
 
 namespace
 {
-// While a single ball is dragged its system shows all of them without the surface, which would be made anew at each step.
+// While a single metaball is dragged, its system shows all balls without the surface, which would be recomputed at each
+// step.
 class BallsWithoutSurface
 {
   public:
@@ -348,7 +351,7 @@ class BallsWithoutSurface
 
 // ---- One pass ----
 
-// False: the user gave up.
+// Returns false if the user cancels.
 static bool readPass(ObjectTransform &pass, HeldButtons held, int directions)
 {
     int goOn = 1;
@@ -452,7 +455,7 @@ bool vn_isShownElsewhere(const VN_GrafList *list)
     return false;
 }
 
-// Skins that were only drawn as their hull meanwhile. False: there are none
+// Computes the surfaces of patches that were only drawn as their hull during the drag. Returns false if there are none.
 static bool finishPatches()
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -471,9 +474,10 @@ static bool finishPatches()
     return isAny;
 }
 
-// ---- Sons that stay while their father moves ----
+// ---- Sons that stay in place while their father moves ----
 
-// One son of each father, where it was left: undo takes it elsewhere
+// For each father, the transformation of one such son. If it has changed since, for instance by undo, the entry is
+// outdated.
 static std::unordered_map<const __VN_Model *, std::array<float, 9>> heldSons;
 
 static std::array<float, 9> placeOf(const __VN_Model *model)
@@ -538,7 +542,7 @@ static void transformObjects(ObjectTransform pass)
         vn_runPasses(
             pass, [&] { save(pass, list); },
             [&] {
-                if (pass.constrains) // formulas add to it anew
+                if (pass.constrains) // formulas add to the values again
                     vn_exprTakeBack(&vn_currentDict()->localUpdList);
                 for (__VN_GrafNode *node : vn_nodes(list))
                     if (takesPart(node) && !obstacle(pass, node))
@@ -558,7 +562,7 @@ static void transformObjects(ObjectTransform pass)
                             surface->name);
         if (!pass.centre && !VN_glbManip.hierarchyManip)
             noteHeldSons(list);
-        // Where keys themselves are moved, the objects are still as they were.
+        // If the keys themselves are edited, the objects haven't changed yet.
         if (!VN_glbAnim.confirmKeyEdit && view->camera->viewType != VN_VIEW_FCURVES)
             VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);
         wasSimplified |= finishPatches();

@@ -1,5 +1,5 @@
-// Tagged points and selected polygons of the selected models are scaled, turned and moved, and marked keys of f-curves. Points
-// of a lattice stand for those of its model.
+// Scales, rotates and translates tagged points and selected polygons of the selected models, and marked keys of
+// f-curves. The points of an active lattice replace those of its model.
 
 #include <algorithm>
 #include <span>
@@ -49,15 +49,15 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-// ---- What happens to a point, in the space of its model ----
+// ---- The change of a point, in the space of its model ----
 
 namespace
 {
 struct PointChange {
     float matrix[4][4];
-    bool moves = false; // what belongs to the point goes the same way
+    bool moves = false; // handles and the like move by the same distance
 
-    // A typed place: axis by axis in the space that the user chose
+    // For typed positions: sets one axis in the space that the user chose.
     const ObjectTransform *typed = nullptr;
     float toShown[4][4], fromShown[4][4];
 
@@ -92,7 +92,7 @@ static VN_Vector wayInModel(const ObjectTransform &pass, const __VN_Model *model
     return VN_matrixTranslationReferTag(model->father, pass.value, inverse, 0);
 }
 
-// Points have no scaling and no angles of their own: typed ones begin with none.
+// Points have no scaling and no angles of their own, so typed values start from 1 and 0.
 static VN_Vector factorsOrAngles(const ObjectTransform &pass)
 {
     return pass.valueFrom(pass.kind == SCALING ? VN_Vector{1, 1, 1} : VN_Vector{});
@@ -151,8 +151,8 @@ namespace
 struct EditedModel {
     __VN_GrafNode *node;
     __VN_Model *model;
-    VN_ProporTag *around;   // what follows its tagged points, or null
-    vn_Numbers tagged = {}; // of a mesh, once they are needed
+    VN_ProporTag *around;   // proportional editing of the points around the tagged ones, or null
+    vn_Numbers tagged = {}; // vertices of a mesh, gathered when first needed
 };
 } // namespace
 
@@ -170,7 +170,7 @@ static void changeLattice(const ObjectTransform &pass, __VN_Model *model, VN_Lat
     VN_latticeTouch(model, branch);
 }
 
-// From where they were when it began, each by its share of the whole way
+// Moves the points around the tagged ones from their original positions, each by its share of the total change.
 static void changeAround(const ObjectTransform &pass, const EditedModel &edited, void *geometry)
 {
     VN_ProporTag &tag = *edited.around;
@@ -198,7 +198,8 @@ static void changeAround(const ObjectTransform &pass, const EditedModel &edited,
 static void changeMesh(const ObjectTransform &pass, EditedModel &edited, VN_Mesh *mesh)
 {
     if (pass.first)
-        VN_meshUpdateTagged(mesh); // an extrusion leaves its polygons marked until their next move
+        // An extrusion leaves its polygons marked until their first move.
+        VN_meshUpdateTagged(mesh);
     if (!edited.tagged)
         edited.tagged = vn_meshTaggedVertices(mesh);
     const std::span<const int32_t> tagged(*edited.tagged);

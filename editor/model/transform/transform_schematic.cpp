@@ -1,4 +1,4 @@
-// Boxes of the schematic are dragged with what moves objects in the other views.
+// Drags the boxes of the schematic with the commands that transform objects in other views.
 
 #include <utility>
 
@@ -19,7 +19,7 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-// Beyond the edge of the view its boxes go on moving, faster with the other buttons.
+// While the pointer is outside the view, the boxes keep moving, faster with the middle and right buttons.
 static bool scrollsAtEdge(const __VN_Grafport *view, HeldButtons held, VN_Vector *way)
 {
     const VN_Irect &area = view->viewport;

@@ -1,5 +1,5 @@
-// One camera or light in one pass of a transformation. Both have a place and, but for point lights, an interest, which can be
-// moved by themselves.
+// Transforms one camera or light in one pass. Both have a position and, except for point lights, an interest, which can
+// be moved separately.
 
 #include <cmath>
 
@@ -30,7 +30,7 @@ static VN_Vector turned(VN_Vector point, const VN_Vector &angles)
 
 // ---- Lights ----
 
-// A sphere or a disk has one size: the axis that the user scales gives it.
+// A sphere or disk has a single size: the axis that the user scales sets it.
 static void scaleArea(const ObjectTransform &pass, light *lig)
 {
     const bool absolute = pass.absolute || pass.typed;
@@ -59,7 +59,7 @@ static void turnArea(const ObjectTransform &pass, light *lig)
     vn_showInPanel(VN_CELL_ROTATE_X, lig->areaRotation * DEGREES);
 }
 
-// Typed angles are those that the panel shows: the light looks along the -Z axis that they give.
+// Typed angles correspond to those in the panel: the light points along the -Z axis that they define.
 static void turnSpot(const ObjectTransform &pass, light *lig)
 {
     if (pass.absolute || pass.typed) {
@@ -108,7 +108,7 @@ void vn_transformLight(ObjectTransform &pass, const __VN_GrafNode *node)
     else
         turnSpot(pass, lig);
 
-    // The outline of an area follows its light.
+    // The outline of an area light moves with the light.
     if (lig->area)
         VN_lightValidateAreaType(lig);
     lig->dirty = 1;

@@ -1,5 +1,5 @@
-// How a transformation begins: by the mouse in a view, by numbers typed into a dialog, or by one number of the control
-// panel. What is transformed is the target that the mode box shows.
+// Starts a transformation: by the mouse in a view, by numbers typed into a dialog, or by one number of the control
+// panel. The mode box determines the target.
 
 #include <utility>
 
@@ -36,7 +36,7 @@ static void transform(__VN_Grafport *view, int kind, int target, int group, cons
     case VN_MANIP_TXT:
         return textures[kind - 1](view, group, typed, operation);
     case VN_MANIP_POL:
-        // By the mouse only; its kinds count the other way round.
+        // Polygons are only transformed by the mouse, and number the kinds in the opposite order.
         if (!typed)
             VN_polyTransform(view, group, TRANSLATE - kind);
         return;
@@ -60,7 +60,7 @@ void VN_srtHandle(__VN_Grafport *view, int target, int group)
         transform(view, VN_activeCanvas->transformGroup, target, group, nullptr, '\0');
 }
 
-// The scene's objects go before the curves of the f-curve editor.
+// Objects of the scene take precedence over the curves of the f-curve editor.
 static __VN_Grafport *viewOfSelection()
 {
     const VN_GrafList *list = vn_currentGrafList();
@@ -74,7 +74,7 @@ void vn_typeTransformation(int kind)
 {
     const int32_t before = std::exchange(VN_glbManip.inputKind, VN_INPUT_TYPED);
     __VN_Grafport *view = viewOfSelection();
-    // While the key is held, the program still reads what comes next.
+    // A held key calls this while the program is still reading events, so the undo step is opened here.
     vn_asOneStep(vn_transformationName(kind), [&] {
         transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, nullptr, '\0');
     });
@@ -93,7 +93,8 @@ void VN_directSrtHandle(int kind, int axis, float value, char op)
     __VN_Grafport *view = viewOfSelection();
     if (!view || axis < 0 || axis > 2)
         return;
-    // A turn is typed in degrees. Those who work out a sum with the old value take its number as it was typed.
+    // Angles are typed in degrees. With an op, the functions that calculate with the old value convert the number
+    // themselves.
     if (kind == ROTATE && !op)
         value *= 0.0174532925f;
     const float rest = kind == SCALE ? 1.0f : 0.0f;

@@ -1,4 +1,4 @@
-// What the mouse, or the numbers of a dialog, ask for in one pass of a transformation
+// What the mouse or the numbers of a dialog ask for in one pass of a transformation
 
 #include <algorithm>
 #include <cmath>
@@ -62,7 +62,7 @@ Dragging::Dragging(__VN_Grafport *view)
         optimize = std::exchange(shared->do_optimize, 1);
     VN_initTransform(view);
 
-    // The pointer may have moved on before the program got to the press.
+    // The pointer may have moved between the press and the moment when the program reads it.
     if (const VN_Event &press = *VN_activeEvent;
         press.type == VN_EVENT_VIEW && press.data == view && (press.x || press.y)) {
         vn_transform.lastX = int16_t(press.x);
@@ -84,7 +84,7 @@ static VN_Vector rowOf(const float matrix[4][4], int row)
     return {matrix[row][0], matrix[row][1], matrix[row][2]};
 }
 
-// Where the interest lies; farther away a pixel is worth more.
+// Measures a pixel at the distance of the interest: farther away it covers more.
 static void stepsInPerspective(__VN_Grafport *view)
 {
     const VN_Irect &area = view->viewport;
@@ -134,7 +134,7 @@ static void stepsOfPixels(__VN_Grafport *view)
         vn_transform.stepX = {across, 0, 0};
         vn_transform.stepY = {0, up, 0};
         return;
-    default: // a dope sheet or a spreadsheet has no world
+    default: // dope sheets and spreadsheets have no 3D space
         vn_transform.stepX = vn_transform.stepY = {};
     }
 }
@@ -164,7 +164,7 @@ static Motion pointerMotion()
     return {across, since(gl::getvaluator(VN_coordy), vn_transform.lastY)};
 }
 
-// To the right and upward is more.
+// Moving right or up increases the value.
 static float mouseAmount(float fixedStep)
 {
     switch (VN_glbManip.inputKind) {
@@ -190,7 +190,7 @@ static float bySpeed(HeldButtons held, const float increments[4])
            (held.right ? increments[FAST] : 0);
 }
 
-// The buttons choose the axes or, for one axis, the speed.
+// The buttons select the axes or, if the group is a single axis, the speed.
 static VN_Vector byButtons(int group, HeldButtons held, const float increments[4])
 {
     const float normal = increments[NORMAL], speed = bySpeed(held, increments);
@@ -212,7 +212,7 @@ static VN_Vector byButtons(int group, HeldButtons held, const float increments[4
 
 static bool askNumbers(int number, VN_Vector *values, int *absolute)
 {
-    using enum dialogs::translation::Item; // the other two have the same
+    using enum dialogs::translation::Item; // the other two dialogs have the same items
     *absolute = 0;
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
@@ -233,7 +233,7 @@ static bool askNumbers(int number, VN_Vector *values, int *absolute)
 
 // ---- Scaling ----
 
-// What is not scaled by the user gives way, so that the product stays the same.
+// Scales the other axes so that the volume stays the same.
 static void keepVolume(bool x, bool y, bool z, const VN_Vector &former, VN_Vector *scale)
 {
     const int chosen = int(x) + int(y) + int(z);

@@ -1,5 +1,5 @@
-// The current 2D texture of each selected model is scaled, turned and moved: on the surface, or with VN_shwSup its support, from
-// which it is projected.
+// Scales, rotates and translates the current 2D texture of each selected model: on the surface or, with VN_shwSup, by
+// moving the support from which it is projected.
 
 #include <algorithm>
 #include <stdlib.h>
@@ -22,7 +22,7 @@
 #include "editor/model/transform/step.h"
 #include "editor/view/view.h"
 
-// On the surface it keeps its middle.
+// A texture on the surface is scaled about its centre.
 static void scale(const ObjectTransform &pass, __VN_LclMap *texture)
 {
     const float u = texture->uScale / 2 + texture->uOffset, v = texture->vScale / 2 + texture->vOffset;
@@ -38,14 +38,14 @@ static void scale(const ObjectTransform &pass, __VN_LclMap *texture)
         texture->uOffset = u - texture->uScale / 2;
         texture->vOffset = v - texture->vScale / 2;
     }
-    // Where a round projection closes hangs on the scale: its picture is defined anew.
+    // The seam of a cylindrical or spherical projection depends on the scale, so the texture's picture is updated.
     if ((texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL) && !vn_endsAtSeam)
         texture->glUpdate |= 0x1 | 0x4;
     VN_displayTxtScal(texture);
     VN_displayTxtTrans(texture);
 }
 
-// The mouse moves it at a fifth of the speed of objects.
+// The mouse moves textures at a fifth of the speed of objects.
 static void move(const ObjectTransform &pass, __VN_LclMap *texture)
 {
     const VN_Vector present = VN_shwSup ? texture->trans : VN_Vector{texture->uOffset, texture->vOffset, 0};
@@ -76,7 +76,7 @@ static void transformTextures(ObjectTransform pass)
     if (textures.empty())
         return;
 
-    // A surface has no depth in which the pointer could drag it.
+    // A texture on a surface has no depth, so the pointer's motion is used as a plain amount.
     const int inputKind = VN_glbManip.inputKind;
     if (inputKind == VN_INPUT_DRAG)
         VN_glbManip.inputKind = VN_INPUT_MOUSE;
