@@ -1,4 +1,4 @@
-// Constraints of the selected objects, whose references the user picks.
+// Constraints of the selected objects to references that the user picks
 
 #include <algorithm>
 #include <optional>
@@ -47,7 +47,7 @@ void VN_flashObject(__VN_GrafNode *node, int)
     vn_flashNodes({node});
 }
 
-// ---- What can be constrained to what. Null: it can; else why not
+// ---- Which objects can be constrained to which. Null: it is possible; otherwise the reason why not
 
 static const char *faultOfReference(const __VN_GrafNode &reference, int relation)
 {
@@ -74,7 +74,7 @@ static const char *faultOfReference(const __VN_GrafNode &reference, int relation
         return "Please pick a mesh.";
     if (relation == VN_REL_TANGENT_CONSTRAINT && model->type != VN_MODELTYPE_SPLINE &&
         model->type != VN_MODELTYPE_NURBS_CURVE)
-        return "Please pick a curve."; // nothing else has a tangent to follow
+        return "Please pick a curve."; // only curves have a tangent
 
     const VN_GrafType type = reference.type;
     const bool isPlaced =
@@ -91,7 +91,7 @@ static bool hasPartOnPlane(__VN_Model *group)
     return false;
 }
 
-// Without a reference: whatever it will be
+// reference null: checks the camera for any reference
 static const char *faultOfCamera(const __VN_GrafNode &node, const __VN_GrafNode *reference)
 {
     if (vn_kindOfNode(node.type) != VN_CHAP_CAMERAS)
@@ -153,7 +153,7 @@ static bool closesCycle(__VN_GrafNode *node)
 static void takeBack(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
 {
     vn_relaxConstraintTo(node, reference,
-                         vn_grafnodeModel(node) ? relation : -1); // before the views are drawn
+                         vn_grafnodeModel(node) ? relation : -1); // before the dialog draws the views
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
 }
 
@@ -165,7 +165,7 @@ bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relat
     return refuses;
 }
 
-// False: it can't stand
+// Returns false if the constraint isn't possible; it has been removed again.
 static bool constrain(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
 {
     if (VN_itemSetConstraint(node->data, node->type, reference->data, reference->type, relation))
@@ -198,14 +198,14 @@ void vn_tellConstrained(int relation)
                       more = others == 0   ? ""
                              : others == 1 ? " and one more"
                                            : " and " + std::to_string(others) + " more";
-    const char *what = relation == VN_REL_SYMMETRY_CONSTRAINT // the one that is animated leads
+    const char *what = relation == VN_REL_SYMMETRY_CONSTRAINT // the animated model leads
                            ? " and the model that you pick will mirror each other."
                            : " will be constrained. Pick the reference.";
     VN_displayStatus((name + more + what).c_str());
 }
 
-// What constraints to some references lead to: these, and the active clusters that hold or are held. Lights and cameras have
-// an element for their interest, too.
+// Returns the elements that constraints to these references can lead to: the references themselves and the active
+// clusters on either side. Lights and cameras also have an element for their interest.
 static std::vector<const __VN_Elem *> followedElems(const std::vector<__VN_GrafNode *> &references,
                                                     const std::vector<__VN_GrafNode *> &nodes)
 {
@@ -226,14 +226,14 @@ static std::vector<const __VN_Elem *> followedElems(const std::vector<__VN_GrafN
     return elems;
 }
 
-// Those that it could be set for
+// Returns the objects that were constrained.
 static std::vector<__VN_GrafNode *> constrainEach(const std::vector<__VN_GrafNode *> &nodes,
                                                   __VN_GrafNode *reference, int relation)
 {
     const vn_LongWork work("Constraining the selection");
     std::optional<vn_ManyFollowers> followers;
     const bool isPlane = relation == VN_REL_BOUND_PLANE || relation == VN_REL_PIVOT_PLANE;
-    if (!isPlane) // there models wait for their own parts, too
+    if (!isPlane) // plane constraints also make models depend on their own parts
         followers.emplace(vn_currentDict(), followedElems({reference}, nodes));
     std::vector<__VN_GrafNode *> constrained;
     for (__VN_GrafNode *node : nodes) {
@@ -251,7 +251,8 @@ static std::vector<__VN_GrafNode *> constrainEach(const std::vector<__VN_GrafNod
     return constrained;
 }
 
-// A null's centre counts as well, and may leave a figure hovering.
+// Warns if a model stands on the centre of one of its parts: centres count as points, so the surface can hover above
+// the plane.
 static void tellWhoHovers(const std::vector<__VN_GrafNode *> &constrained, const __VN_Model *plane)
 {
     for (const __VN_GrafNode *node : constrained) {
@@ -288,7 +289,7 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
     std::vector<__VN_GrafNode *> constrained = constrainEach(selected, reference, relation);
     if (!constrained.empty()) {
         constrained.push_back(reference);
-        vn_flashNodes(constrained); // before they move: then many may stand in one place
+        vn_flashNodes(constrained); // before they move, as many may then be in one place
         VN_sceneRefresh();
         constrained.pop_back();
     }
@@ -301,7 +302,7 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
 
 namespace
 {
-// Models that were picked are lit until they are forgotten.
+// The models picked so far. They are highlighted until forget().
 class Picked
 {
   public:
@@ -346,7 +347,7 @@ class Picked
 };
 } // namespace
 
-// Commands end the picking and are carried out; what is left of a press isn't one.
+// Returns whether the event is a command, which ends the picking and is then executed.
 static bool isCommand(const VN_Event &event)
 {
     switch (event.type) {
@@ -370,7 +371,7 @@ static bool showsNoObjects(const __VN_Grafport *view)
            view->camera->viewType == VN_VIEW_DOPESHEET;
 }
 
-// Empty: the user has ended it
+// Returns nothing if the user ends the picking.
 static std::vector<__VN_GrafNode *> pickModels(const VN_Event *event, int count)
 {
     Picked picked;
@@ -455,7 +456,7 @@ void VN_motionSelect3PntsConstr(VN_Event *event, int)
     VN_sceneRefresh();
 }
 
-// ---- Relaxing
+// ---- Removing constraints
 
 int VN_motionRelaxConstraint()
 {

@@ -3,18 +3,18 @@
 struct __VN_GrafNode;
 struct VN_Event;
 
-// Constraints between the selected objects and those that the user picks. relation: VN_RelationType
+// Constraints between the selected objects and references that the user picks. relation: VN_RelationType
 
-bool vn_refusesConstraint(int relation); // nothing selected can have it, and the user knows why
-void vn_tellConstrained(int relation);   // names the selected ones: of a chain it may be the root
+bool vn_refusesConstraint(int relation); // true if no selected object can have it; tells the user why
+void vn_tellConstrained(int relation);   // names the objects that will be constrained
 
-void VN_motionSelectConstraint(VN_Event *event, int relation); // the picked one becomes the reference
+void VN_motionSelectConstraint(VN_Event *event, int relation); // the picked object is the reference
 
-// The constraint that was just set makes an object depend on itself: it is taken back, and the user knows why
+// If the new constraint makes an object depend on itself, removes it, tells the user and returns true.
 bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relation);
 
-// The user picks two or three models; the caller's mode always ends after it.
+// Lets the user pick two or three models. The caller's mode always ends afterwards.
 void VN_motionSelect2PntsConstr(VN_Event *event, int unused);
 void VN_motionSelect3PntsConstr(VN_Event *event, int unused);
 
-int VN_motionRelaxConstraint(); // 1: there are several on one item, let the user pick
+int VN_motionRelaxConstraint(); // 1: an object has several, the user must pick one

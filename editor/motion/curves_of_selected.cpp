@@ -1,5 +1,5 @@
-// The curves of the selected objects come into the editor, go away, or are taken from another object; expressions too.
-// Which parameters it is about tell the menu and its entry (core/anim/fcurve/menu_curves.h).
+// Shows the f-curves of the selected objects in the editor, deletes them, or copies them from another object; copies
+// expressions, too. The menu and its entry say which parameters are meant (core/anim/fcurve/menu_curves.h).
 
 #include <algorithm>
 #include <string>
@@ -38,7 +38,7 @@
 
 int32_t vn_selectsBranches = 0;
 
-// ---- What a menu is about
+// ---- The parameters of a menu entry
 
 namespace
 {
@@ -54,7 +54,7 @@ struct Curves {
                 types.push_back(VN_ATD.fcvIndex[i].id);
     }
 
-    // What works on the curves of whole elements goes by that table.
+    // Sets the flags in VN_ATD, which functions for the curves of whole elements read.
     void switchOn() const
     {
         VN_fcvTableSet(0);
@@ -87,7 +87,7 @@ struct Curves {
         });
     }
 
-    // "ModelScaling", where they are of one attribute alone
+    // Returns the name of the attribute, such as "ModelScaling", if all curves belong to a single one. Otherwise null.
     const char *attribute() const
     {
         int first = -1;
@@ -118,7 +118,8 @@ static Animated animatedOf(__VN_GrafNode *node, const Curves &curves)
     return found;
 }
 
-// Each element once: a camera and its interest share theirs. Empty: the user is told
+// Returns the elements of the selected objects, each once: a camera and its interest share one. Tells the user if there
+// are none.
 static std::vector<Animated> selectedOf(const Curves &curves, bool withMembers)
 {
     std::vector<Animated> all;
@@ -136,7 +137,7 @@ static std::vector<Animated> selectedOf(const Curves &curves, bool withMembers)
     return all;
 }
 
-// ---- Into the editor
+// ---- Showing curves in the editor
 
 void vn_selectCurves(VN_Event *event)
 {
@@ -160,13 +161,13 @@ void vn_selectCurves(VN_Event *event)
             .c_str());
 }
 
-// ---- Away
+// ---- Deleting curves
 
 void vn_resetCurves(VN_Event *event)
 {
     const Curves curves(event->value, event->code);
     const std::vector<Animated> all = selectedOf(curves, false);
-    // A camera's place and its interest may both follow a path.
+    // A camera has a node for its position and one for its interest, and both can follow a path.
     std::unordered_multimap<const void *, VN_GrafType> ends;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         ends.emplace(node->data, node->type);
@@ -178,8 +179,9 @@ void vn_resetCurves(VN_Event *event)
             vn_itemSaveHistoryPath(each.node->data, end->second);
         curves.switchOn();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
+        // The projection plane and the field of view replace each other: the one that is still animated counts now.
         if (each.chapter ==
-            VN_cid.id[VN_CHAP_CAMERAS]) // plane and field of view tell the same: now the other counts
+            VN_cid.id[VN_CHAP_CAMERAS])
             VN_itemUpdate(each.chapter, each.index, VN_frameToSec(VN_frameCurrent));
     }
     if (opened)
@@ -188,9 +190,9 @@ void vn_resetCurves(VN_Event *event)
         vn_refreshViews();
 }
 
-// ---- From another object
+// ---- Copying from another object
 
-// Null: they can be copied
+// Returns why the curves can't be copied. Null: they can.
 static const char *faultOfCopy(const Animated &to, const Animated &from, const Curves &curves)
 {
     if (to.elem == from.elem)
@@ -224,7 +226,7 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
         curves.switchOn();
         if (to.chapter == from.chapter)
             VN_elemdictCopyElemAnim(vn_currentDict(), from.elem, to.elem, to.chapter, from.index, to.index);
-        if (curves.placeModels()) // held chains come along to where the model goes now
+        if (curves.placeModels()) // chains held by the model follow it to its new place
             vn_invKinTakeAlong(vn_grafnodeModel(to.node));
     }
     VN_sceneRefresh();

@@ -17,7 +17,7 @@
 #include "editor/anim/dialogs.h"
 #include "editor/motion/paths.h"
 
-// --- in place of curves, and back
+// --- replacing translation curves by a path with a point for each frame
 
 static void resetTranslation(const VN_PathItem &item)
 {
@@ -45,11 +45,12 @@ void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int
         return;
 
     replaceTranslation(item, path, firstFrame);
-    if (ask) // else it is there already
+    if (ask) // otherwise the model is there already
         vn_invKinTakeAlong(model);
 }
 
-// Planes leave alone who follows a path: it leads him where they have laid him. Empty: the user has given it up
+// Returns the model's position on the plane in each frame. Plane constraints don't act on models that follow a path, so
+// the path must contain the result of the constraint. Empty: the user has stopped the evaluation.
 static std::vector<VN_Vector> placesOnPlane(const VN_PathItem &item, int first, int last)
 {
     std::vector<VN_Vector> points;

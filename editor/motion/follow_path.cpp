@@ -1,4 +1,4 @@
-// Objects get on paths that the user picks.
+// Puts objects on paths that the user picks.
 
 #include <algorithm>
 
@@ -58,7 +58,7 @@ static bool closesCircle()
     return true;
 }
 
-// ---- One object gets on a path
+// ---- Putting one object on a path
 
 static bool canBePath(const __VN_GrafNode *node, const __VN_GrafNode *curve)
 {
@@ -105,7 +105,7 @@ void vn_pickTrajectory(VN_Event *event)
     VN_sceneRefresh();
 }
 
-// ---- All that are on one get another
+// ---- Replacing the paths of all selected objects
 
 static bool replacePath(__VN_GrafNode *node, __VN_Model *curve)
 {
@@ -118,10 +118,10 @@ static bool replacePath(__VN_GrafNode *node, __VN_Model *curve)
     vn_itemPutOnPath(node->data, node->type, curve);
     if (closesCircle()) {
         vn_itemSetPath(node->data, node->type, former);
-        return true; // the user was told
+        return true; // closesCircle() has told the user
     }
     if (vn_hasPathKeys(percents) && former != curve)
-        vn_fcurveSetKeyType(percents, VN_KEY_FREE, 0, 0); // they stood for points of the other path
+        vn_fcurveSetKeyType(percents, VN_KEY_FREE, 0, 0); // linked keys refer to points of the former path
     VN_schemSetDefaultColor(node);
     return true;
 }
@@ -142,7 +142,7 @@ void vn_replacePath(VN_Event *event)
         VN_displayStatusError("At least one item doesn't have a valid path");
 }
 
-// ---- Without picking
+// ---- Commands without picking
 
 void vn_pathTiming()
 {

@@ -1,4 +1,4 @@
-// Keys of the selected objects as wholes: all that lie at a frame are copied and pasted, and get another type.
+// Copies and pastes all keys of the selected object at a frame, and changes the type of keys.
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
@@ -17,14 +17,14 @@
 
 namespace
 {
-// A function for each kind of object
+// The functions for each kind of object
 template <class Result, class... More>
 struct ForKind {
     Result (*model)(__VN_Model *, More...);
     Result (*camera)(VN_Camera *, More...);
     Result (*lit)(light *, More...);
 
-    // False: the object is of none of them
+    // Calls `use` with the function for the object's kind. Returns false for other kinds.
     template <class Use>
     bool call(const __VN_GrafNode &node, const Use &use) const
     {
@@ -72,7 +72,7 @@ void vn_frameKeysClick(VN_Event *event)
         VN_sceneRefresh();
 }
 
-// ---- Their type
+// ---- Type of keys
 
 static void setKeyTypes(int type, bool atFrame)
 {

@@ -40,7 +40,7 @@ static void stretch(fcurve *fcv, int start, int end)
         fromEndToEnd(fcv, start, end);
         return;
     }
-    // Up to and with the last key
+    // HUGE_VALF: the last key is included.
     vn_fcurveOffsetAndScale(fcv, first, first, HUGE_VALF, to - first,
                             (VN_frameToSec(end) - to) / (last - first));
 }
@@ -61,7 +61,7 @@ int vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int star
     fcurve *fcv = vn_pathItemCurve(item, item.kind->path);
     const bool changes = path && path != *item.path;
     if (fcv && changes)
-        vn_fcurveSetKeyType(fcv, VN_KEY_FREE, 0, 0); // they stood for points of the other path
+        vn_fcurveSetKeyType(fcv, VN_KEY_FREE, 0, 0); // linked keys refer to points of the former path
     if (changes)
         vn_itemPutOnPath(record, type, path);
 
@@ -78,7 +78,8 @@ int vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int star
 
 // --- by dialog
 
-// What keeps an item off a path, told to the user. Explicit curves would win over the path, a constraint over both.
+// Returns whether the object can follow a path, and tells the user if not. Translation curves would override the path,
+// and a constraint overrides both.
 static bool mayFollow(const VN_PathItem &item)
 {
     if (vn_pathItemCurve(item, item.kind->translation)) {

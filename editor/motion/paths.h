@@ -7,22 +7,24 @@ struct __VN_Model;
 struct fcurve;
 struct VN_Spline;
 
-// Objects get on paths: a path curve has them at 0 % in one frame and at 100 % in another one, a trajectory has a point for
-// each frame.
+// Puts objects on paths. With a path curve, the object is at 0 % of the path at one frame and at 100 % at another. With
+// a trajectory, the path has a point for each frame.
 
-// Chains that are held come along to where the path has the object
+// Chains that the object holds follow it to its place on the path.
 void vn_itemPutOnPath(void *item, VN_GrafType type, __VN_Model *path);
 
-// path null: new times on the path it has. newTiming 0: keys that are there keep their proportions. 0 refused: no path, or
-// both frames are one
+// path null: keeps the path and only changes its times. newTiming 0: existing keys are scaled to the new range. Returns
+// 0 if the object has no path or both frames are the same.
 int vn_itemFollowPath(void *item, VN_GrafType type, __VN_Model *path, int start, int end, int newTiming);
 
-// By the path timing dialog, which tells what is in the way. putOn 0: asks for new times, path unused
+// Asks for the times in a dialog, and tells the user if the object can't follow a path. putOn 0: only changes the
+// times; path is ignored.
 void vn_itemSetPathTiming(void *item, VN_GrafType type, __VN_Model *path, int putOn);
-void vn_pathFcurveFrameRange(const fcurve *pathFcv, int *start, int *end); // the scene's with less than two keys
+void vn_pathFcurveFrameRange(const fcurve *pathFcv, int *start, int *end); // of the scene with less than two keys
 
 // ---- Trajectories
 
-// One takes the place of what moves the model. ask 1: first frame by dialog
+// Replaces the translation of the model by a trajectory. ask 1: asks for its first frame.
 void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int ask);
-VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model); // of its translation curves; owned by the new path; null: none
+// Replaces the model's translation curves by a trajectory. Returns its spline, which belongs to the new path, or null.
+VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model);

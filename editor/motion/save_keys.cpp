@@ -1,4 +1,4 @@
-// What the selected objects are now becomes keys. Which of their parameters, tell the menu and its entry.
+// Saves the current state of the selected objects as keys. The menu and its entry say which parameters are meant.
 
 #include <math.h>
 
@@ -88,7 +88,7 @@ static void saveKey(const __VN_GrafNode &node, int fcvType, int link)
         VN_savekeyLit(static_cast<light *>(node.data), fcvType, value, link);
 }
 
-// ---- What is more than that. False: the object has no such thing
+// ---- Several parameters, and special ones. False: the object doesn't have them
 
 static bool saveNodeOrBranch(__VN_GrafNode *node, int entry)
 {
@@ -156,7 +156,7 @@ static bool isPlaceOfLight(int fcvType)
 static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, int link)
 {
     if (node->type == VN_GRAF_SUN && isPlaceOfLight(types[0])) {
-        // Where a sun stands is a matter of time and place.
+        // The position of a sun depends on time and location.
         if (vn_askSunPosition(static_cast<light *>(node->data), 1))
             saveKey(*node, VN_FCV_SUN_TIME, 0);
         return true;
@@ -188,7 +188,7 @@ namespace
 {
 struct Objects {
     VN_ChapKind kind;
-    const char *none; // is selected
+    const char *none; // message if none is selected
 };
 } // namespace
 
@@ -236,7 +236,7 @@ static const char *faultOfModels(int fcvType)
                                                    : "Cannot add cluster key";
 }
 
-// Of those that have curves of this type
+// Calls `save` for all selected objects that can have curves of this type.
 template <class Save>
 static void saveSelected(int fcvType, Save save)
 {
@@ -247,7 +247,7 @@ static void saveSelected(int fcvType, Save save)
     const int opened = VN_historyOpenCluster();
     for (__VN_GrafNode *node : vn_selectedNodes()) {
         if (vn_kindOfNode(node->type) != objects.kind || !node->data || node->data == before)
-            continue; // a camera and its interest are selected both
+            continue; // a camera and its interest can both be selected
         if (vn_graftypeIsModel(node->type) && !hasFitting(vn_grafnodeModel(node), fcvType))
             continue;
         before = node->data;
@@ -269,7 +269,7 @@ static void saveSelected(int fcvType, Save save)
 
 static void saveOfEntry(const VN_Event &event, int link)
 {
-    // "All" of their first entry is more than the curves of the others.
+    // The first entry of these menus, "All", saves more than the curves of the other entries.
     constexpr int ofWholeObjects[] = {720, 721, 722, 810};
     const bool isWhole = event.code == 0 && std::ranges::count(ofWholeObjects, event.value);
     const std::vector<int> types = vn_curvesOfEntry(event.value, event.code);

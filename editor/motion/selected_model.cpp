@@ -1,4 +1,4 @@
-// Shapes, clusters and lattices of the selected model, and the boxes that models are shown as.
+// Shapes, clusters and lattices of the selected model, and the display of models as boxes
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
@@ -78,7 +78,7 @@ void vn_saveClusterKey()
     if (!model)
         return;
     VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
-                                VN_GEOTARGET_WITH_CLUSTERS); // the first key notes the points at rest
+                                VN_GEOTARGET_WITH_CLUSTERS); // the first key stores the original points
     enum : int { CANCELLED = -3, REPLACED, FAILED };
     const int key = vn_clusterAddKey(model);
     if (key == FAILED)
@@ -156,7 +156,8 @@ static bool hasKeys(__VN_Model *model, int branch)
                                 branch ? VN_ATTR_BRANCH_LATTICE_KEYS : VN_ATTR_NODE_LATTICE_KEYS);
 }
 
-// Of the selected model, whose lattice has keys: that of its node, or else of its branch. Null: the user is told
+// Returns the selected model if its node lattice or, failing that, its branch lattice has keys. Otherwise tells the
+// user and returns null.
 static __VN_Model *withLatticeKeys(int *branch)
 {
     __VN_Model *model = vn_modelActive();
