@@ -179,9 +179,8 @@ void vn_resetCurves(VN_Event *event)
             vn_itemSaveHistoryPath(each.node->data, end->second);
         curves.switchOn();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
-        // The projection plane and the field of view replace each other: the one that is still animated counts now.
         if (each.chapter ==
-            VN_cid.id[VN_CHAP_CAMERAS])
+            VN_cid.id[VN_CHAP_CAMERAS]) // projection plane and field of view: the animated one counts now
             VN_itemUpdate(each.chapter, each.index, VN_frameToSec(VN_frameCurrent));
     }
     if (opened)

@@ -20,7 +20,8 @@ int vn_itemFollowPath(void *item, VN_GrafType type, __VN_Model *path, int start,
 // Asks for the times in a dialog, and tells the user if the object can't follow a path. putOn 0: only changes the
 // times; path is ignored.
 void vn_itemSetPathTiming(void *item, VN_GrafType type, __VN_Model *path, int putOn);
-void vn_pathFcurveFrameRange(const fcurve *pathFcv, int *start, int *end); // of the scene with less than two keys
+// Gives the frames of the first and the last key, or the range of the scene if there are fewer than two keys.
+void vn_pathFcurveFrameRange(const fcurve *pathFcv, int *start, int *end);
 
 // ---- Trajectories
 

@@ -37,15 +37,15 @@ std::vector<int> vn_changeableEntries(const vn_Palette &palette, bool needsSelec
     return found;
 }
 
-// ---- Entries at other places
+// ---- Moving entries
 
-// What an entry becomes: one that was there before, or at -1 a new one
+// What an entry becomes: the former entry with this number or, at -1, the new one given here
 struct Slot {
     int from;
     vn_PaletteEntry entry = {};
 };
 
-// Pixels of entries that go show the one before.
+// Pixels of removed entries use the entry before it.
 static void rearrange(vn_PaletteWork &work, const std::vector<Slot> &slots, bool follows)
 {
     vn_Palette &palette = work.palette;
@@ -87,7 +87,7 @@ static bool remove(vn_PaletteWork &work, const std::vector<int> &gone, bool foll
     });
 }
 
-// The entry at places[i] goes to places[order[i]].
+// Moves the entry at from[i] to place to[i].
 static bool permute(vn_PaletteWork &work, const std::vector<int> &from, const std::vector<int> &to,
                     bool follows)
 {
@@ -97,7 +97,7 @@ static bool permute(vn_PaletteWork &work, const std::vector<int> &from, const st
             slots[size_t(to[i])].from = from[i];
         const int foreground = work.palette.foreground, background = work.palette.background;
         rearrange(work, slots, follows);
-        if (!follows) { // what is drawn with stays at its place
+        if (!follows) { // the colours to draw with stay at their places
             work.palette.foreground = foreground;
             work.palette.background = background;
         }
@@ -158,7 +158,7 @@ bool vn_palettePaste(vn_PaletteWork &work, const vn_Palette &source, bool isBefo
     });
 }
 
-// ---- Their order
+// ---- Sorting and swapping entries
 
 bool vn_paletteToggleLocks(vn_PaletteWork &work)
 {
@@ -227,7 +227,7 @@ bool vn_paletteSwap(vn_PaletteWork &work, bool follows)
     return permute(work, from, to, follows);
 }
 
-// ---- Their colours
+// ---- Colours of entries
 
 bool vn_paletteGradate(vn_PaletteWork &work, const vn_Channels &first, const vn_Channels &last)
 {

@@ -1,4 +1,4 @@
-// The colour palette: where all dialogs take colours from that the user has made before
+// The colour palette, from which all dialogs can take colours that the user has made before
 
 #include <stdio.h>
 
@@ -39,7 +39,7 @@ class PaletteDialog
     ~PaletteDialog() { dialog->changeHook = nullptr; }
     PaletteDialog(const PaletteDialog &) = delete;
 
-    // False: cancelled
+    // Returns false if the user cancels.
     bool run()
     {
         return editor.run(
@@ -99,14 +99,14 @@ class PaletteDialog
     static inline PaletteDialog *shown;
     __VN_Dialog *const dialog;
     vn_PaletteWork &work;
-    const VN_RGBA colour; // that it was opened with
+    const VN_RGBA colour; // with which the dialog was opened
     vn_PaletteEditor editor;
 };
 } // namespace
 
 VN_RGBA VN_dialogPalettes(VN_RGBA colour, int model)
 {
-    static vn_PaletteWork &work = *new vn_PaletteWork; // the palette stays
+    static vn_PaletteWork &work = *new vn_PaletteWork; // the palette outlives the dialog
     if (work.palette.entries.empty())
         work.palette = vn_defaultPalette();
 
@@ -121,7 +121,7 @@ VN_RGBA VN_dialogPalettes(VN_RGBA colour, int model)
     bool isAccepted = false;
     try {
         isAccepted = PaletteDialog(dialog, work, passed).run();
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // no further input can come
     }
     if (!isAccepted)
         VN_setStateItem(dialog, FRACTIONS, fractions);

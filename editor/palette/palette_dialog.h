@@ -2,4 +2,4 @@
 
 struct VN_RGBA;
 
-VN_RGBA VN_dialogPalettes(VN_RGBA colour, int model); // modal; the same colour after Cancel
+VN_RGBA VN_dialogPalettes(VN_RGBA colour, int model); // modal; returns `colour` after Cancel

@@ -1,4 +1,4 @@
-// How the palette editor looks: its entries, and the colours to take for them
+// Draws the palette editor: its entries, and the colours to pick from
 
 #include <math.h>
 
@@ -55,7 +55,7 @@ void vn_PaletteEditor::redrawColours()
     active->drawSwatches();
 }
 
-// As wide as its place, which follows the letters of the screen
+// Adapts the ramp to the width of its item, which depends on the font size of the screen.
 void vn_PaletteEditor::fitRamp()
 {
     const Box box = boxOf(VN_PAL_RAMP);
@@ -99,7 +99,7 @@ void vn_PaletteEditor::markPlace(int x, int y) const
 
 // ---- Entries
 
-// The side of the square that an entry takes: the grid is smaller where the screen is.
+// Returns the side of the square for an entry: on small screens the grid is smaller.
 int vn_PaletteEditor::cellSize() const
 {
     const Box box = boxOf(VN_PAL_GRID);
@@ -125,7 +125,7 @@ void vn_PaletteEditor::drawGrid()
         drawEntry(i);
 }
 
-// With a frame that says what it is, and a line through it when it is locked
+// Draws the entry with a frame that shows its state, and a line through it if it is locked.
 void vn_PaletteEditor::drawEntry(int entry) const
 {
     const vn_Palette &palette = work->palette;
@@ -163,7 +163,7 @@ void vn_PaletteEditor::drawSwatches() const
     }
 }
 
-// ---- Colours to take
+// ---- Colours to pick from
 
 static float wheelRadius(int y1, int y2)
 {
@@ -191,9 +191,9 @@ static void drawWheel(int x1, int y1, int x2, int y2, float lightness)
     }
 }
 
-static constexpr int across = 20, up = 15; // colours of the grid
+static constexpr int across = 20, up = 15; // cells of the grid
 
-// Hues in columns, from pale to dark, and two columns of greys
+// Draws hues in columns, from pale to dark, and two columns of greys.
 static void drawColourGrid(int x1, int y1, int x2, int y2)
 {
     constexpr int greys = 2 * up;
@@ -235,7 +235,7 @@ bool vn_PaletteEditor::hasColourAt(int part, int x, int y) const
     const float right = std::fabs(float(x) - float(box.x1 + box.x2) / 2),
                 high = std::fabs(float(y) - float(box.y1 + box.y2) / 2);
     if (chosenEntry(VN_PAL_COLOURS_KIND) != 1)
-        return std::hypot(right, high) < wheelRadius(box.y1, box.y2) - 1; // its edge has corners
+        return std::hypot(right, high) < wheelRadius(box.y1, box.y2) - 1; // the edge of the wheel is jagged
     const int width = (box.x2 - box.x1 + 1) / across, height = (box.y2 - box.y1 + 1) / up;
     return right < float(width * across) / 2 - 1 && high < float(height * up) / 2 - 1;
 }

@@ -73,7 +73,7 @@ int vn_PaletteEditor::topRow() const
     return std::max(VN_textviewGetTopItem(dialog, item(VN_PAL_SCROLL)), 0);
 }
 
-// ---- What it shows
+// ---- Showing the state in the items
 
 void vn_PaletteEditor::show()
 {
@@ -183,7 +183,7 @@ void vn_PaletteEditor::readFields()
     setForeground(colour, true);
 }
 
-// The left button takes the colour; the others go some of the way, again and again.
+// The left button takes the colour; the other buttons blend it in step by step for as long as they are held.
 static VN_RGBA blend(VN_RGBA from, VN_RGBA to, float part)
 {
     VN_colorConvert(from, VN_COLOUR_RGB, &from, VN_COLOUR_HSV);
@@ -214,7 +214,7 @@ void vn_PaletteEditor::pickColour(int part, int device, bool isFast)
         if (isNew && hasColourAt(part, x, y)) {
             uint32_t pixel = 0;
             if (isFast)
-                redraw(); // without the mark
+                redraw(); // removes the mark, so that it isn't read as a colour
             {
                 const vn_DialogDrawing drawing(dialog);
                 int left, bottom;
@@ -239,7 +239,8 @@ void vn_PaletteEditor::pickFast(int device)
     redraw();
 }
 
-// By a column, with those that are in the way. False: there is no room left before the end
+// Moves a key of the ramp by one column and pushes keys in its way. Returns false if there is no room left before the
+// end.
 static bool push(std::map<int, VN_RGBA> &keys, int at, int way)
 {
     const int to = at + way;
@@ -251,8 +252,8 @@ static bool push(std::map<int, VN_RGBA> &keys, int at, int way)
     return true;
 }
 
-// Middle button: a new one in the colour of the foreground; left: moves it, as the middle one goes on to do; right: removes it.
-// Those at the ends stay.
+// Middle button: adds a key with the colour of the foreground, which can then be dragged. Left button: moves a key.
+// Right button: removes one. The keys at both ends stay.
 void vn_PaletteEditor::editRamp(int device)
 {
     const Box box = boxOf(VN_PAL_RAMP_KEYS);
@@ -292,7 +293,7 @@ void vn_PaletteEditor::pick(int entry, bool isForeground)
     picked = entry;
 }
 
-// While the pointer is above or below them, the entries move on.
+// Returns the entry below the pointer. While the pointer is above or below the grid, the grid scrolls.
 int vn_PaletteEditor::draggedEntry()
 {
     const Box box = boxOf(VN_PAL_GRID);
@@ -315,7 +316,7 @@ static bool holdsLockKey()
     return !vn_shiftHeld() && !holdsControl() && gl::getbutton(gl::LKEY);
 }
 
-// Shift selects, L locks; else the buttons choose the two colours to draw with.
+// With Shift, clicks select; with L, they lock; otherwise the buttons choose the two colours to draw with.
 void vn_PaletteEditor::clickGrid(int device)
 {
     vn_Palette &palette = work->palette;
@@ -355,9 +356,9 @@ void vn_PaletteEditor::clickGrid(int device)
     } while (vn_stillHeld(device));
 }
 
-// ---- What the user does
+// ---- Events
 
-// Escape gives up what was begun; with Ctrl some letters are entries of the menu "Edit".
+// Escape cancels a command that waits for a second choice. With Ctrl, some letters are shortcuts for the menu "Edit".
 bool vn_PaletteEditor::pressKey(const VN_Event &event)
 {
     if (event.device == gl::ESCKEY && mode != NONE) {
@@ -413,7 +414,7 @@ int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<v
     VN_dialogDraw(dialog);
     for (;;) {
         waits();
-        const VN_Event click = *VN_dialogHandleEvent(dialog); // the commands read events of their own
+        const VN_Event click = *VN_dialogHandleEvent(dialog); // copied, as the commands read further events
         followLockKey();
         if (click.type == VN_EVENT_DIALOG_NONE || click.code <= 0) {
             if (!pressKey(click)) {

@@ -12,14 +12,15 @@
 struct __VN_Dialog;
 struct VN_Event;
 
-// The palette editor: a group of items inside a dialog, its host. Hosts have different items for it, and some lack a few.
+// The palette editor: a group of items inside a dialog, its host. Each host has its own items for it, and some lack a
+// few.
 
 enum vn_PalettePart {
     VN_PAL_GRID = 1, // the entries, 16 in a row
     VN_PAL_SCROLL,
-    VN_PAL_COLOURS, // a wheel or a grid, to take colours from
+    VN_PAL_COLOURS, // a wheel or a grid of colours to pick from
     VN_PAL_COLOURS_KIND,
-    VN_PAL_RAMP, // between colours that the user sets
+    VN_PAL_RAMP, // gradations between colours that the user sets
     VN_PAL_EDIT,
     VN_PAL_OPERATIONS,
     VN_PAL_FOLLOW,
@@ -30,32 +31,33 @@ enum vn_PalettePart {
     VN_PAL_LOAD,
     VN_PAL_SAVE,
     VN_PAL_MODEL,
-    VN_PAL_LABELS,      // four of them
-    VN_PAL_FIELDS = 20, // of the foreground's colour, four
+    VN_PAL_LABELS,      // four items
+    VN_PAL_FIELDS = 20, // four fields with the colour of the foreground
     VN_PAL_FOREGROUND = 24,
     VN_PAL_BACKGROUND,
-    VN_PAL_USE, // pixels of the foreground, background and selection
+    VN_PAL_USE, // number of pixels with the foreground, background and selection
     VN_PAL_SIZE = 33,
     VN_PAL_IN_CLIPBOARD,
     VN_PAL_SELECTED,
-    VN_PAL_LIGHTNESS, // of the wheel
+    VN_PAL_LIGHTNESS, // of the colour wheel
     VN_PAL_RAMP_KEYS,
     VN_PAL_LIGHTNESS_ARROWS = 41,
     VN_PAL_LIGHTNESS_SLIDER,
-    VN_PAL_ARROWS, // of the fields
+    VN_PAL_ARROWS, // of the colour fields
     VN_PAL_SLIDERS = 47,
     VN_PAL_FRACTIONS = 52,
     VN_PAL_PARTS
 };
-using vn_PaletteItems = std::array<uint8_t, VN_PAL_PARTS>; // by part; 0: the host has none
+using vn_PaletteItems = std::array<uint8_t, VN_PAL_PARTS>; // item for each part; 0: the host has none
 
-// Where parts have several items, these follow each other
+// The items of a part with several items follow each other.
 struct vn_PartItems {
     vn_PalettePart part;
     int first, count = 1;
 };
 
-// Item: of the host's dialog. Most parts are in all hosts, under the same names
+// Returns the items of the host for each part. Item: the item names of the host, most of which are the same in all
+// hosts.
 template <class Item>
 constexpr vn_PaletteItems vn_paletteItems(std::initializer_list<vn_PartItems> others)
 {
@@ -96,32 +98,34 @@ class vn_PaletteEditor
     ~vn_PaletteEditor();
     vn_PaletteEditor(const vn_PaletteEditor &) = delete;
 
-    // Works for the host until a click on one of the `ends`, which it returns. The host shows its own state before the
-    // dialog is drawn, and takes the clicks that aren't the editor's
+    // Handles the host's dialog until a click on one of the items in `ends`, which it returns. showState: sets the
+    // host's own items before the dialog is drawn. clicked: handles clicks on these.
     int run(std::initializer_list<int> ends, const std::function<void()> &showState,
             const std::function<void(const VN_Event &)> &clicked);
 
-    void edit(vn_PaletteWork &other) { work = &other; } // from now on
-    static void redrawColours(); // of the editor that is open, after others changed its palette
+    void edit(vn_PaletteWork &other) { work = &other; } // edits another palette from now on
+    static void redrawColours(); // redraws the open editor after its palette was changed elsewhere
 
-    void draw(); // over the items of the dialog: from its changeHook
-    void show(); // what the palette is now, in all items; draws nothing
+    void draw(); // draws over the items of the dialog; call it from the dialog's changeHook
+    void show(); // sets all items to the state of the palette, without drawing
 
-    void pick(int entry, bool isForeground); // to draw with
+    void pick(int entry, bool isForeground); // picks a colour to draw with
 
-    // While the key of the history is held, each press of a button is a step: of the left one back, of the right one forth
+    // While the undo key is held, a press of the left button undoes one step, and one of the right button redoes it.
     void undoWhileHeld(const std::function<void(bool isRedo)> &step);
 
-    // While a button is held anywhere, for the foreground: from the middle of the colours along the pointer's way
+    // While the button is held, picks the foreground from the colours, starting at their centre and following the
+    // pointer's motion.
     void pickFast(int device);
 
-    bool isAsking() const { return mode != NONE; } // for a second group or colours: the status line says it
+    bool isAsking() const { return mode != NONE; } // a swap or gradation waits for a second choice
 
-    // By the host. The two work on its picture; false: it has none, or the user stopped it
+    // Set by the host: apply the palette to the host's picture, and reduce its colours. Return false if there is no
+    // picture or the user stops it.
     std::function<bool(bool dithers)> applies;
     std::function<bool()> reduces;
-    std::function<void()> pictureChanged = [] {}; // while a colour is dragged
-    std::function<void()> waits = [] {};          // before each look for what the user does next
+    std::function<void()> pictureChanged = [] {}; // called while a colour is dragged
+    std::function<void()> waits = [] {};          // called before each wait for an event
 
   private:
     enum Mode { NONE, SWAPPING, GRADATING };
@@ -130,13 +134,13 @@ class vn_PaletteEditor
         int x1, y1, x2, y2;
     };
 
-    bool handle(const VN_Event &event); // false: the event isn't the editor's
+    bool handle(const VN_Event &event); // false: the event isn't for the editor
     bool pressKey(const VN_Event &event);
-    void followLockKey();   // the status line says what clicks do while it is held
-    void followScrollBar(); // after events that mean nothing else
+    void followLockKey();   // while L is held, the status line explains what clicks do
+    void followScrollBar(); // redraws the entries if the scroll bar was moved
     int item(int part) const { return items[size_t(part)]; }
     bool isOn(int part) const;
-    Box boxOf(int part) const; // without its frame
+    Box boxOf(int part) const; // without the frame
     int cellSize() const;
     int chosenEntry(int part) const;
     int topRow() const;
@@ -148,17 +152,17 @@ class vn_PaletteEditor
     void drawColours() const;
     void drawRamp() const;
     void fitRamp();
-    void markPlace(int x, int y) const; // a cross, until the next redraw
+    void markPlace(int x, int y) const; // draws a cross, which the next redraw removes
     void redraw();
 
     // ---- The colour of the foreground
     void showFields();
     void showModel();
     void readFields();
-    void commit(); // one step to undo for a whole drag
+    void commit(); // makes a whole drag one undo step
     void setForeground(const VN_RGBA &colour, bool withAlpha);
     VN_RGBA colourOf(int entry) const;
-    bool hasColourAt(int part, int x, int y) const; // beside the wheel there is only the dialog
+    bool hasColourAt(int part, int x, int y) const; // false in the corners around the wheel
     void pickColour(int part, int device, bool isFast = false);
     void editRamp(int device);
 
@@ -176,18 +180,18 @@ class vn_PaletteEditor
     void endMode();
     void load(bool follows);
     void save() const;
-    static vn_Palette &clipboard(); // stays from one dialog to the next
+    static vn_Palette &clipboard(); // shared by all palette dialogs
 
     __VN_Dialog *const dialog;
     const vn_PaletteItems items;
     vn_PaletteWork *work;
     vn_TextRows rows;
     Mode mode = NONE;
-    int formerForeground = 0, formerBackground = 0; // while colours are picked for a gradation
+    int formerForeground = 0, formerBackground = 0; // while the user picks colours for a gradation
     std::optional<vn_Palette> beforeDrag;
     int colourModel = 0;
     bool isFilling = false, tellsOfLocks = false;
-    int shownRow = 0;                // the first one
-    std::map<int, VN_RGBA> rampKeys; // by their place
+    int shownRow = 0;                // first visible row
+    std::map<int, VN_RGBA> rampKeys; // by their column in pixels
     static vn_PaletteEditor *active;
 };

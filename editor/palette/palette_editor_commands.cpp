@@ -1,4 +1,4 @@
-// What the menus and buttons of the palette editor do
+// The menus and buttons of the palette editor
 
 #include <iterator>
 #include <string>

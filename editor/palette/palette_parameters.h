@@ -7,9 +7,10 @@ struct vn_PaletteParameters {
     vn_GroupColour kind;
 };
 
-// Asks the user how a palette is to be made. isFixed: only the kind can be changed. False: cancelled
+// Asks the user for the kind and size of a palette. isFixed: only the kind can be changed. Returns false if the user
+// cancels.
 bool vn_askPaletteParameters(vn_PaletteParameters *chosen, bool isFixed);
 
-// A palette for a picture takes the place of the one that is edited, or of its selected entries: asks how. False: nothing
-// has changed
+// Makes a palette for a picture, which replaces the edited palette or its selected entries. Asks the user for the
+// parameters. Returns false if nothing has changed.
 bool vn_makePalette(vn_PaletteWork &work, const VN_PictureRGBA &picture, bool usesAlpha);

@@ -99,7 +99,7 @@ bool vn_savePicture(const std::string &path, const VN_PictureRGBA &picture)
     return write(file, image, picture.width, picture.height, "Painted");
 }
 
-// Formats without palettes get the colours.
+// Formats without palettes store the colours of the pixels.
 bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &picture,
                            const vn_Palette &palette)
 {
@@ -165,7 +165,7 @@ bool vn_savePalette(const std::string &path, const vn_Palette &palette)
 
 std::string vn_framePath(const std::string &path, int frame)
 {
-    const size_t start = path.rfind('/') + 1, ending = path.rfind('.'); // start: 0 without one
+    const size_t start = path.rfind('/') + 1, ending = path.rfind('.'); // start is 0 if there is no slash
     const std::string number = "." + std::to_string(frame);
     if (ending == path.npos || ending < start)
         return path + number;

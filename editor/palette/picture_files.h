@@ -7,21 +7,22 @@
 
 struct VN_PictureRGBA;
 
-// Picture files of all formats that the image library knows. Names say the format: "leaf.png"
+// Picture files in all formats that the image library supports. The file name determines the format: "leaf.png"
 
-std::string vn_askPicturePath(const char *start, const char *title, bool writes); // "": cancelled
-int vn_askImage(const std::string &path); // of a file with several, from 0: the user chooses. -1: cancelled
-// As a file with a palette has it, at 8 bits a channel. False: it has none
+std::string vn_askPicturePath(const char *start, const char *title, bool writes); // "" if the user cancels
+// Returns the number of an image, from 0. If the file has several, the user chooses one; -1: cancelled.
+int vn_askImage(const std::string &path);
+// Loads a picture with its own palette, at 8 bits a channel. Returns false if the file has no palette.
 bool vn_loadIndexedPicture(const std::string &path, int image, vn_IndexedPicture *picture,
                            vn_Palette *palette);
-bool vn_canSave(const std::string &path); // else the user is told that no format is named
+bool vn_canSave(const std::string &path); // if false, tells the user that the name has no known format
 bool vn_savePicture(const std::string &path, const VN_PictureRGBA &picture);
 bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &picture,
                            const vn_Palette &palette);
 
-// Files of palettes alone are texts, .pal, or pictures without pixels in a format that numbers its colours, .dgt
+// Palettes are saved alone as text, .pal, or in a picture format with a colour table but without pixels, .dgt.
 bool vn_loadPalette(const std::string &path, int image, vn_Palette *palette);
 bool vn_savePalette(const std::string &path, const vn_Palette &palette);
 
-// "walk.0007.pic" of a sequence: its name, another number and its format, "walk.12.pic"
+// Returns the file of another frame of a sequence, "walk.12.pic" for "walk.0007.pic".
 std::string vn_framePath(const std::string &path, int frame);

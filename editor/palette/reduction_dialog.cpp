@@ -1,5 +1,5 @@
-// The colour reduction: a picture, a palette that is made or edited, and beside them what the picture looks like with it. Sequences
-// of pictures go the same way.
+// The colour reduction shows a picture, its palette, and beside them the picture with the colours of this palette.
+// Sequences of pictures can be reduced, too.
 
 #include <stdlib.h>
 #include <unistd.h>
@@ -128,7 +128,7 @@ class ReductionDialog
         grey({REDO}, !VN_isRedo(work.steps()));
     }
 
-    // ---- The views: both show the same part, as large
+    // ---- The views: both show the same part at the same size
 
     VN_Irect inside(int item) const
     {
@@ -136,7 +136,7 @@ class ReductionDialog
         return {area.x1 + 1, area.x2 - 1, area.y1 + 1, area.y2 - 1};
     }
 
-    // A small picture lies in the middle, a large one fills the view.
+    // Centres a small picture; a large one fills the view.
     void place(int x, int y)
     {
         const VN_Irect view = inside(ORIGINAL);
@@ -162,7 +162,7 @@ class ReductionDialog
                 pixels.push_back(colourAt(size_t(y) * size_t(original->width) + size_t(x)));
         const int left = view.xmin - dialog->x1 + (x0 - panX) * zoom,
                   low = view.ymin - dialog->y1 + (y0 - panY) * zoom;
-        short former[4]; // the last column and row are seen in part
+        short former[4]; // the last column and row may be visible only in part
         gl::getscrmask(&former[0], &former[1], &former[2], &former[3]);
         gl::scrmask(view.xmin - dialog->x1, view.xmax - dialog->x1, view.ymin - dialog->y1,
                     view.ymax - dialog->y1);
@@ -207,7 +207,8 @@ class ReductionDialog
                 at(gl::getvaluator(VN_coordy), view.ymin) + panY};
     }
 
-    // With the zoom key: the left button moves the pictures, the middle one enlarges, the right one reduces.
+    // While the zoom key is held, the left button moves the pictures, the middle one enlarges and the right one reduces
+    // them.
     void look(int item, int device)
     {
         const auto [startX, startY] = pixelAt(item);
@@ -225,7 +226,8 @@ class ReductionDialog
         } while (vn_stillHeld(device));
     }
 
-    // Of the original the colour, of the result the entry: the left button for the foreground
+    // Picks a colour from the original or an entry from the result. The left button sets the foreground, the others the
+    // background.
     void pick(int item, int device)
     {
         const vn_Palette former = work.palette;
@@ -250,7 +252,7 @@ class ReductionDialog
             work.remember(former);
     }
 
-    // What held keys do
+    // Handles held keys while the dialog waits for events.
     void await()
     {
         if (VN_isSupraModeValid(VN_KEYMODE_FRAME) && original) {
@@ -296,7 +298,7 @@ class ReductionDialog
         }
     }
 
-    // Of a long one the end, with the name of the file
+    // Shows the path. If it is too long, shows only its end with the file name.
     void showPath(int item, const std::string &path) const
     {
         const VN_Scroll &its = dialog->items[item - 1];
@@ -357,7 +359,7 @@ class ReductionDialog
 
     std::vector<int> frames() const
     {
-        constexpr size_t most = 100000; // more is a mistake
+        constexpr size_t most = 100000; // more must be a typing error
         const auto [first, last] =
             std::minmax({VN_getTexedLong(dialog, FIRST_FRAME), VN_getTexedLong(dialog, LAST_FRAME)});
         const int64_t step = std::max<int64_t>(std::abs(int64_t{VN_getTexedLong(dialog, STEP)}), 1);
@@ -367,7 +369,7 @@ class ReductionDialog
         return all;
     }
 
-    // Those that can be read; nothing when the user doesn't want to leave the others out
+    // Returns the frames that can be read, or none if the user doesn't want to leave out the others.
     std::vector<int> readable(std::vector<int> all) const
     {
         const size_t nbMissing = std::erase_if(all, [this](int frame) {
@@ -381,7 +383,8 @@ class ReductionDialog
         return isWanted ? std::move(all) : std::vector<int>();
     }
 
-    // Each with a palette of its own, or all with one: that of now, or the best for them all
+    // Reduces all pictures: each with its own palette, or all with a common one, either the current palette or the best
+    // for all.
     bool reduceAll(bool dithers)
     {
         const std::string target = vn_askPicturePath("reduced.pic", "Save the sequence", true);
@@ -408,7 +411,7 @@ class ReductionDialog
         }
 
         int nbSaved = 0, nbErrors = 0;
-        bool replaces = false; // without asking
+        bool replaces = false; // overwrites files without asking
         const auto mayWrite = [&](const std::string &path) {
             if (replaces || access(path.c_str(), F_OK) != 0)
                 return true;
@@ -453,7 +456,8 @@ class ReductionDialog
         VN_dialogRequest("Sequence reduction finished.", report.c_str(), "", "Ok");
     }
 
-    // Gives work(frame, picture) for each, the picture null when it is damaged. False: stopped by the user or by `work`
+    // Calls work(frame, picture) for each picture, with null for damaged ones. Returns false if the user or `work`
+    // stops it.
     template <class Work>
     bool eachFrame(const std::vector<int> &all, std::optional<vn_ShownProgress> &progress, const char *label,
                    Work work) const
@@ -472,18 +476,18 @@ class ReductionDialog
 
     static inline ReductionDialog *shown;
     __VN_Dialog *const dialog;
-    vn_PaletteWork &work; // its picture is the result
+    vn_PaletteWork &work; // contains the reduced picture
     vn_PaletteEditor editor;
     VN_PictureRGBA *original = nullptr;
     std::string loaded;
-    int image = 0; // in that file
+    int image = 0; // number of the image in that file
     int nbColours = 0, zoom = 1, panX = 0, panY = 0;
 };
 } // namespace
 
 int VN_colReductDialog()
 {
-    static vn_PaletteWork &work = *new vn_PaletteWork; // the palette stays
+    static vn_PaletteWork &work = *new vn_PaletteWork; // the palette outlives the dialog
     if (work.palette.entries.empty())
         work.palette = vn_defaultPalette();
     const vn_InRgb inRgb;
@@ -492,7 +496,7 @@ int VN_colReductDialog()
         return 0;
     try {
         ReductionDialog(dialog, work).run();
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // no further input can come
     }
     VN_dialogClose(dialog);
     work.picture = {};

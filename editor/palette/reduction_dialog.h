@@ -1,4 +1,4 @@
 #pragma once
 
 // The colour reduction of the Tools module: a picture gets a palette of few colours.
-int VN_colReductDialog(); // 0 when it can't be opened
+int VN_colReductDialog(); // 0 if the dialog can't be opened

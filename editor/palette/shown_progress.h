@@ -7,7 +7,7 @@
 #include "core/picture/reduce_colours.h"
 #include "editor/ui/keymode.h"
 
-// Shows how far something is, until the user presses the escape key
+// Shows the progress of a task until the user presses the escape key
 class vn_ShownProgress
 {
   public:
