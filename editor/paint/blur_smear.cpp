@@ -1,4 +1,4 @@
-// Brushes that take their colours from the picture
+// Brushes that take their colours from the picture: blur and smear
 
 #include <algorithm>
 #include <utility>
@@ -22,8 +22,8 @@ static uint32_t blended(std::initializer_list<std::pair<uint32_t, float>> parts)
 
 // ---- Blur
 
-// Each pixel gets an eighth of each neighbour, or less by the alpha of the drawing colour. What lies at the border of the dab
-// stands for the neighbours beyond.
+// Each pixel takes an eighth of each of its four neighbours, or less if the drawing colour is transparent. At the
+// border of the dab, the border pixels also stand for the neighbours beyond.
 bool vn_paintBlurDab(int x, int y)
 {
     vn_PaintClip &clip = *vn_paintSession->clip;
@@ -61,7 +61,7 @@ bool vn_paintBlurDab(int x, int y)
     return isAny;
 }
 
-// The left button goes on blurring, the others do it once.
+// The left button keeps blurring while it is held, the others blur once.
 void vn_paintBlurStroke()
 {
     vn_paintStroke({.spacing = std::max(vn_paintSession->radius / 2, 1),
@@ -72,14 +72,15 @@ void vn_paintBlurStroke()
 
 // ---- Smear
 
-static std::vector<uint32_t> carried; // by the brush
+static std::vector<uint32_t> carried; // colours that the brush carries
 
 void vn_paintStartSmear()
 {
     carried.clear();
 }
 
-// The brush begins with what lies below it. Where it passes, it leaves half of what it carries and takes half of what was there.
+// The brush starts with the colours below it. As it moves, it leaves half of what it carries and takes half of what was
+// there.
 bool vn_paintSmearDab(int x, int y)
 {
     vn_PaintClip &clip = *vn_paintSession->clip;

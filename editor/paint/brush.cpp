@@ -1,4 +1,4 @@
-// Pen, spray and luminance: round dabs along the way of the pointer
+// Pen, spray and luminance: round dabs along the path of the pointer
 
 #include <math.h>
 #include <stdlib.h>
@@ -49,8 +49,8 @@ static void plotIndex(vn_PaintClip &clip, size_t place)
     clip.picture.pixels[place] = palette.shown(index);
 }
 
-// The colour stands over what the pixel was before the stroke, so that dabs that overlap give no more of it than one whole
-// dab. What is there has a part of the colour: it gets the rest.
+// Blends the colour with what the pixel was before the stroke, so that overlapping dabs never add up to more than one
+// full dab. The pixel already contains a part of the colour and now gets the rest.
 void vn_paintPlotPixel(int x, int y, float coverage)
 {
     vn_PaintSession &session = *vn_paintSession;
@@ -105,8 +105,8 @@ static int penReach()
     return radius * radius + radius / 2;
 }
 
-// Along a stroke its edge stays as soft as that of one dab: each pixel gets the most that a dab covers of it. hole: a square
-// of a distance, below which the dab beside it has painted already
+// Each pixel gets the highest coverage of any dab of the stroke, so the edge of a stroke is as soft as that of one dab.
+// hole: the square of a distance; pixels nearer to the centre are skipped, as the dab before has painted them.
 static bool penDab(int x, int y, int hole)
 {
     const vn_PaintClip &clip = *vn_paintSession->clip;
@@ -135,7 +135,7 @@ static bool penRingDab(int x, int y)
     return penDab(x, y, radius > 3 ? (radius - 3) * (radius - 3) : 0);
 }
 
-// It builds up while the button is held.
+// The colour builds up while the button is held.
 bool vn_paintSprayDab(int x, int y)
 {
     const auto reach = float(penReach());
@@ -148,7 +148,7 @@ bool vn_paintSprayDab(int x, int y)
 
 static struct {
     bool darkens = false;
-    bool isOnce = false; // each pixel once in a stroke, all of them as much
+    bool isOnce = false; // changes each pixel once a stroke, all by the same amount
 } luminance;
 
 void vn_paintLuminanceWeights(bool darkens)

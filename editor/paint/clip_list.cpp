@@ -1,5 +1,5 @@
-// The clips of a session as a list with small pictures, in the place of the picture view; and pictures that come from files and
-// go there
+// The list of a session's clips with small pictures, which takes the place of the picture view. Also loads and saves
+// pictures.
 
 #include <stdlib.h>
 #include <unistd.h>
@@ -42,7 +42,7 @@ using enum dialogs::texture_paint::Item;
 
 namespace
 {
-// The dialog borrows them.
+// The content of the list, to which the dialog keeps pointers
 struct Rows {
     struct Row {
         std::string text;
@@ -130,7 +130,7 @@ void vn_paintShowPicture()
     shown = {};
     exchangeViews(true);
     vn_paintViewFit();
-    // These have no meaning for colours that are numbers.
+    // These tools mix colours, which isn't possible with colour indexes.
     const bool isUseless =
         session.tool == VN_PAINT_SPRAY || session.tool == VN_PAINT_SMEAR || session.tool == VN_PAINT_BLUR;
     if (session.clip->mode == VN_PAINT_INDEXES && isUseless)
@@ -174,8 +174,8 @@ void vn_paintClipListClick(bool isDouble)
 
 // ---- Files
 
-// The browser begins among the pictures of the database, where textures look for theirs, and other browsers where the user
-// was before.
+// The browser starts in the picture folder of the database, where textures look for pictures. Other browsers keep the
+// folder that the user chose last.
 static std::string askWhereToSave()
 {
     const std::string former = VN_cwd ? VN_cwd : "",
@@ -184,7 +184,7 @@ static std::string askWhereToSave()
     if (access(pictures.c_str(), W_OK | X_OK) == 0)
         VN_strSet(&VN_cwd, pictures.c_str());
     const std::string path = vn_askPicturePath("painted.pic", "Save the picture", true);
-    if (VN_cwd == pictures) // he didn't go elsewhere
+    if (VN_cwd == pictures) // the user hasn't changed the folder
         VN_strSet(&VN_cwd, former.c_str());
     return path;
 }
@@ -196,7 +196,7 @@ void vn_paintPictureSave()
     if (path.empty())
         return;
     const bool isFrame =
-        clip.texture && clip.texture->anim != VN_T2D_STILL; // of a sequence, which stays where it is
+        clip.texture && clip.texture->anim != VN_T2D_STILL; // frames of a sequence keep their files
     if (path.ends_with(".pic") && !isFrame) {
         if (vn_paintClipWrite(clip, path.substr(0, path.size() - 4)))
             vn_statusSaved(path.c_str());
@@ -211,7 +211,7 @@ void vn_paintPictureSave()
                                 "Its suffix must name a format", "Ok");
     vn_notePainted(path);
     vn_statusSaved(path.c_str());
-    if (!clip.texture) // which wants a file that it can show
+    if (!clip.texture) // a texture needs a file that it can show
         vn_paintClipTakeFile(clip, std::move(clip.picture));
 }
 

@@ -1,4 +1,4 @@
-// Pictures go into files, and textures show these
+// Saves pictures to files, which the textures then show
 
 #include <string.h>
 
@@ -60,9 +60,9 @@ static std::string fileNameOf(const vn_PaintClip &clip)
     return path.substr(path.rfind('/') + 1);
 }
 
-// ---- Where to
+// ---- Where to save
 
-// Frames of a sequence have their places.
+// Asks before a frame of a sequence is written to its own file.
 static Target askForFrame(const __VN_LclMap &texture)
 {
     const std::string path = vn_picturePath(shownName(texture));
@@ -85,18 +85,18 @@ static Target askForPicture(const vn_PaintClip &clip)
     return file ? Target{SAVE, file->path, file->lock} : Target{stopsAll ? STOP : NEXT, ""};
 }
 
-// ---- What textures say of it
+// ---- Updating textures
 
-// The picture of a file is another one now: whoever shows it reads it again.
+// The picture in a file has changed: all textures that show it read it again.
 static void tellUsers(const std::string &path)
 {
     const VN_ElemList &textures = vn_chapterOfKind(vn_currentDict(), VN_CHAP_TEXTURES2D);
-    // Deleted ones, too: undo brings them back.
+    // Includes deleted textures, as undo can bring them back.
     for (int i = 0; i < textures.nbElems; ++i) {
         auto *texture = static_cast<__VN_LclMap *>(textures.elems[i]->data);
         if (texture && texture->fileName && vn_picturePath(shownName(*texture)) == path) {
             VN_texture2DSetDirty(texture);
-            texture->glUpdate = 7; // shaded views keep the picture that they have read
+            texture->glUpdate = 7; // shaded views would keep the old picture
         }
     }
 }
@@ -106,11 +106,11 @@ bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path)
     VN_cursorChange(VN_CURSOR_BUSY);
     VN_PictureRGBA picture = vn_paintLent(clip.picture);
     const std::string name = path.substr(path.rfind('/') + 1);
-    const ReplaceColleagues also; // the user was asked
+    const ReplaceColleagues also; // the user has agreed
     const vn_ToldTroubles troubles;
     const bool isWritten = VN_pictureRGBAWrite(path.c_str(), &picture, name.c_str()) != 0;
     VN_cursorChange(VN_CURSOR_NORMAL);
-    if (!isWritten) { // the paint dialog hides the status area
+    if (!isWritten) { // shown in a notice, as the paint dialog hides the status line
         LockWhenWriting::giveBack();
         const std::string why = troubles.texts.empty() ? path : troubles.texts[0];
         VN_statusNotice(VN_SEVERITY_ERROR, "Cannot save file", why.c_str(), "");
@@ -126,7 +126,7 @@ bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path)
     return true;
 }
 
-// ---- When the process dies
+// ---- Saving after a crash
 
 bool vn_paintIsUnsaved()
 {
@@ -151,9 +151,9 @@ bool vn_paintClipsRescue(const std::string &folder)
     return true;
 }
 
-// ---- When the session ends
+// ---- Ending a session
 
-// The texture keeps its file's picture, and shows the same part of it.
+// The picture wasn't saved: sets the crop so that the texture shows the same part of the picture in the file.
 static void leave(const vn_PaintClip &clip)
 {
     if (!clip.texture || !clip.texture->cropOn)
@@ -168,7 +168,7 @@ static void leave(const vn_PaintClip &clip)
                         savedWidth, savedHeight);
 }
 
-// ---- The copy that an editor works on
+// ---- Copies of textures in editors
 
 void vn_paintTextureFollow(__VN_LclMap *copy, const __VN_LclMap &texture)
 {

@@ -1,4 +1,4 @@
-// Clips of another size, and new ones
+// Resizing clips, and the size of new ones
 
 #include <math.h>
 #include <stdio.h>
@@ -25,10 +25,10 @@
 
 namespace
 {
-// Between the middles of two pixels of a row or column; beyond the outermost ones there is nothing to mix
+// The two pixels of a row or column to mix for a position; beyond the outermost pixels, these count alone.
 struct Between {
     int first, second;
-    float part; // of the second one
+    float part; // weight of the second pixel
 
     Between(float place, int size)
     {
@@ -50,7 +50,7 @@ static uint32_t mixed(uint32_t a, uint32_t b, float part)
     return pixel;
 }
 
-// The pixels that lie below the middles of the new ones
+// Takes the pixel at the centre of each new pixel, without mixing.
 template <class Pixel>
 static std::vector<Pixel> nearest(const std::vector<Pixel> &pixels, int width, int height, int newWidth,
                                   int newHeight)
@@ -89,12 +89,12 @@ vn_PaintPicture vn_paintPictureResample(const vn_PaintPicture &picture, int widt
     return made;
 }
 
-// ---- Sizes that a picture can have
+// ---- Allowed sizes
 
-// False: the user has been told what is wrong
+// Returns false if the size isn't allowed; the user has been told why.
 static bool isPossible(int width, int height)
 {
-    constexpr int most = 4096 * 4096, longest = INT16_MAX; // in a file
+    constexpr int most = 4096 * 4096, longest = INT16_MAX; // limits of picture files
     const int64_t count = int64_t(width) * height;
     const bool isArea = width > 0 && height > 0;
     if (isArea && count <= most && std::max(width, height) <= longest)
@@ -127,7 +127,7 @@ bool vn_paintNewClipSize(int *width, int *height)
     return false;
 }
 
-// ---- Another size for a clip
+// ---- Resizing a clip
 
 static bool askSize(const vn_PaintClip &clip, int *width, int *height, bool *filters)
 {

@@ -1,4 +1,4 @@
-// The clipboard holds a piece of a picture, with its colours by number where the picture has them
+// The clipboard holds a piece of a picture, with its colour indexes if the picture has them.
 
 #include <algorithm>
 #include <utility>
@@ -15,7 +15,7 @@
 
 using enum dialogs::texture_paint::Item;
 
-// A piece of a picture in memory: corners in any order, what lies outside is left out.
+// Returns the piece of a picture between two opposite corners. Parts outside the picture are left out.
 template <class Picture>
 static Picture extract(const Picture &picture, const vn_PaintArea &corners)
 {
@@ -64,7 +64,7 @@ void vn_paintClipboardCopy(const vn_PaintArea &area)
 
 // ---- Commands
 
-// Paints the area in the background colour, as one step to undo.
+// Fills the area with the background colour, as one undo step.
 static void clear(vn_PaintClip &clip, const vn_PaintArea &area)
 {
     vn_PaintSession &session = *vn_paintSession;
@@ -90,7 +90,7 @@ void vn_paintClipCopy(bool cuts)
         clear(*session.clip, area);
 }
 
-// ---- The small picture of it
+// ---- The preview of the clipboard
 
 vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width, int height)
 {

@@ -48,7 +48,7 @@ VN_PictureRGBA vn_paintLent(const vn_PaintPicture &picture)
             const_cast<uint32_t *>(picture.pixels.data())};
 }
 
-// FNV-1a, a pixel at a time. Never 0
+// Returns a hash of the picture: FNV-1a, a pixel at a time. Never 0.
 static uint64_t stateOf(const vn_PaintPicture &picture)
 {
     constexpr uint64_t prime = 0x100000001B3;
@@ -56,7 +56,7 @@ static uint64_t stateOf(const vn_PaintPicture &picture)
     state = (state ^ uint64_t(picture.width)) * prime;
     for (const uint32_t pixel : picture.pixels) {
         state = (state ^ pixel) * prime;
-        state ^= state >> 32; // the upper bytes count for the lower ones, too
+        state ^= state >> 32; // mixes the upper bytes into the lower ones
     }
     return std::max<uint64_t>(state, 1);
 }
@@ -117,7 +117,7 @@ vn_PaintClip *vn_paintClipFromClipboard()
     vn_PaintClip *clip = vn_paintClipFromPicture(session.clipboard, "Clip");
     if (!clip)
         return nullptr;
-    clip->saved = {}; // what was cut may be nowhere else
+    clip->saved = {}; // no file may contain this piece
     clip->colours.palette = session.clip->colours.palette;
     if (!session.clipboardIndexes.pixels.empty()) {
         clip->mode = VN_PAINT_INDEXES;
@@ -151,12 +151,12 @@ vn_PaintClip *vn_paintClipBlank(int width, int height)
     const vn_Palette palette = session.clip ? session.clip->colours.palette : vn_defaultPalette();
     vn_PaintClip *clip = vn_paintClipFromPicture(filled(width, height, palette.shown(0)), "New clip");
     clip->colours.palette = palette;
-    session.grid.columns = session.grid.rows = 16; // or what the picture has room for
+    session.grid.columns = session.grid.rows = 16; // or less if the picture is smaller
     vn_paintClipActivate(clip);
     return clip;
 }
 
-// ---- Those of the model's textures
+// ---- Clips of the model's textures
 
 vn_PaintClip *vn_paintClipWith(const __VN_LclMap *texture)
 {
@@ -226,7 +226,7 @@ bool vn_paintClipDelete(int position)
     const auto clip = std::next(session.clips.begin(), position + 1);
     if (clip->texture)
         return false;
-    if (session.clip == &*clip) { // the next one takes its place, or the one before
+    if (session.clip == &*clip) { // the next clip becomes current, or else the previous one
         const auto next = std::next(clip);
         vn_paintClipActivate(&*(next != session.clips.end() ? next : std::prev(clip)));
     }
@@ -245,7 +245,7 @@ std::string vn_paintClipInfo(const vn_PaintClip &clip)
     return line;
 }
 
-// The model shows the texture among those that it can show.
+// Makes the clip's texture the one that the model shows.
 static void makeCurrent(__VN_Model *model, const vn_PaintClip &clip)
 {
     if (clip.isGlobal) {

@@ -6,95 +6,97 @@
 
 struct VN_PictureRGBA;
 
-// The clips of a paint session: where they come from, where they go, what the clipboard holds.
+// The clips of a paint session: making, saving and cropping them, and the clipboard
 
-// ---- Making. They go to the end of the list. Null: no picture
+// ---- Making clips. New ones are added to the end of the list. Null: there is no picture
 
-vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element); // of its textures; the one to make current
+vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element); // one for each texture; returns the current one
 vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture,
-                                    int material = -1); // of the model, that the texture belongs to
-vn_PaintClip *vn_paintClipFromPicture(vn_PaintPicture picture, const std::string &name); // of a file
+                                    int material = -1); // number of the texture's material in the model
+vn_PaintClip *vn_paintClipFromPicture(vn_PaintPicture picture, const std::string &name); // name: of its file
 vn_PaintClip *vn_paintClipFromClipboard();
-vn_PaintClip *vn_paintClipBlank(int width, int height); // and makes it current
-vn_PaintClip *vn_paintClipDummy();                      // for the head of the list
+vn_PaintClip *vn_paintClipBlank(int width, int height); // makes it current
+vn_PaintClip *vn_paintClipDummy();                      // for the start of the list
 
-vn_PaintClip *vn_paintClipWith(const __VN_LclMap *texture); // null: none
+vn_PaintClip *vn_paintClipWith(const __VN_LclMap *texture); // null: there is none
 void vn_paintClipActivate(vn_PaintClip *clip);              // makes it current: the model shows its texture
-bool vn_paintClipDelete(int position);                      // after the dummy, from 0; false: it has to stay
+bool vn_paintClipDelete(int position);                      // 0: first after the dummy. False: it must stay
 std::string vn_paintClipInfo(const vn_PaintClip &clip);     // its line in the list
 
 // ---- Pictures
 
-bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture); // as textures name them
-vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture);      // disposes of it; null: an empty one
-VN_PictureRGBA vn_paintLent(const vn_PaintPicture &picture); // the same pixels, not to be written or freed
-void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture); // as it is in a file
+bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture); // path: as textures name it
+vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture);      // disposes of `picture`; null: returns none
+VN_PictureRGBA vn_paintLent(const vn_PaintPicture &picture); // shares the pixels: don't write or free them
+void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture); // the clip now is what a file has
 
 // ---- The clipboard
 void vn_paintClipboardCopy(const vn_PaintArea &area);
 vn_PaintPicture vn_paintPiece(const vn_PaintPicture &picture,
-                              const vn_PaintArea &corners);       // what of it lies inside
-vn_PaintPicture vn_paintPictureExtract(const vn_PaintArea &area); // what of the current picture lies inside
+                              const vn_PaintArea &corners);       // leaves out what lies outside
+vn_PaintPicture vn_paintPictureExtract(const vn_PaintArea &area); // of the current picture
 vn_IndexedPicture vn_paintIndexExtract(const vn_PaintArea &area);
-void vn_paintClipCopy(bool cuts);    // the selection, or all of the current picture
-void vn_paintClipboardPreviewDraw(); // in the dialog, which is being drawn
+void vn_paintClipCopy(bool cuts);    // copies the selection or the whole current picture
+void vn_paintClipboardPreviewDraw(); // during the drawing of the dialog
 vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width,
-                                  int height); // in an area of that size
+                                  int height); // size of the preview area
 
-// ---- Crop: what a texture shows of its picture
+// ---- Crop: the part of its picture that a texture shows
 
 vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip);
 void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &part);
 void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &part, int width,
-                         int height); // of a picture of that size
+                         int height); // size of the picture
 vn_PaintCrop vn_paintCropOf(const __VN_LclMap &texture);
 void vn_paintCropSet(__VN_LclMap *texture, const vn_PaintCrop &crop); // marks nothing as changed
-void vn_paintClipCropsRestore(); // of all clips, as they were when the session began
+void vn_paintClipCropsRestore(); // restores those of all clips from the start of the session
 void vn_paintCropModeOn();
 void vn_paintCropModeOff();
-void vn_paintCropBoxDraw(); // a second time removes it
+void vn_paintCropBoxDraw(); // draws or, if it is drawn, removes it
 void vn_paintCropBoxDrag();
-void vn_paintMapInfo(); // writes what the current clip is into the dialog
+void vn_paintMapInfo(); // shows information on the current clip in the dialog
 
 // ---- Size
 
-// The same part of a picture that has another size
+// Returns the same part of a resized picture.
 vn_PaintArea vn_paintAreaScaled(const vn_PaintArea &area, int width, int height, int newWidth, int newHeight);
 
-// The same part of a picture that is turned, from this size, by so many quarters counter-clockwise
+// Returns the same part after the picture is turned by quarter turns counter-clockwise. width, height: before the turn.
 vn_PaintArea vn_paintAreaTurned(vn_PaintArea area, int width, int height, int quarters);
 
-void vn_paintClipResize(vn_PaintClip &clip); // asks
+void vn_paintClipResize(vn_PaintClip &clip); // asks for the size
 vn_PaintPicture vn_paintPictureResample(const vn_PaintPicture &picture, int width, int height, bool filters);
-bool vn_paintNewClipSize(int *width, int *height); // asks; false, and both 0: cancelled
+bool vn_paintNewClipSize(int *width, int *height); // asks; if cancelled, returns false and both 0
 
 // ---- Saving
 
-bool vn_paintClipModified(const vn_PaintClip &clip); // has what no file has
+bool vn_paintClipModified(const vn_PaintClip &clip); // whether it has changes that no file has
 
-// Into the system's own file of that name, without suffix, which is the clip's from then on: its texture shows it. False:
-// can't be written, and the user knows
+// Writes the clip in the system's own format. path: without suffix. From then on, the clip and its texture use this
+// file. Returns false if it can't be written; the user has been told.
 bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path);
 
-// Asks for a file for each clip that was changed, and lets its texture show that. False: the user has enough, or a file can't
-// be written
+// Asks for a file for each changed clip, and makes its texture show the file. Returns false if the user stops it or a
+// file can't be written.
 bool vn_paintClipsSave();
 
-bool vn_paintIsUnsaved(); // there is a session, and clips in it that were changed
+bool vn_paintIsUnsaved(); // whether a session has changed clips
 
-// Asks nothing, and writes them into that folder, where their textures show them. False: not all could be written
+// Writes changed clips to this folder without asking, and makes their textures show these files. Returns false if one
+// can't be written.
 bool vn_paintClipsRescue(const std::string &folder);
 
-// A copy that an editor works on shows what its texture does
+// Makes an editor's copy of a texture show the same picture as the texture.
 void vn_paintTextureFollow(__VN_LclMap *copy, const __VN_LclMap &texture);
 
-// ---- How textures lie on the model
+// ---- Mapping of textures onto the model
 
-// Asks first. The coordinates go into the mesh of each model that has the texture. False: it stays as it is
+// After asking, stores the coordinates of the texture in the mesh of each model that uses it. Returns false if nothing
+// changed.
 bool vn_paintConvertToUVMapping(__VN_LclMap *texture);
 
-// What a session may change: which pictures the model's textures show and how these lie, and coordinates, colours and
-// materials in its mesh
+// Save and restore what a session can change in the model: the pictures and mapping of its textures, and the
+// coordinates, colours and materials of its mesh.
 void vn_paintMappingSnapshot(__VN_Elem *element);
 void vn_paintMappingRestore(__VN_Elem *element);
 void vn_paintMappingSnapshotFree();

@@ -1,4 +1,4 @@
-// What colour the tools draw with, and how it is picked from what the user points at
+// The colour that the tools draw with, and how the user picks it
 
 #include <algorithm>
 #include <utility>
@@ -33,7 +33,7 @@ bool vn_paintCurColSet(int button)
     return true;
 }
 
-// What the indexes look like
+// Updates the pixels from their colour indexes and the palette.
 static void showIndexes(vn_PaintClip &clip)
 {
     VN_CHECK(clip.colours.picture.pixels.size() == clip.picture.pixels.size() &&
@@ -78,7 +78,7 @@ uint32_t vn_paintFilterColorPick(uint32_t current, uint32_t picked)
 
 namespace
 {
-// The left button changes the palette's foreground, the middle one its background, as one step to undo
+// Sets the palette's foreground with the left button or its background with the middle one, as one undo step.
 class Picking
 {
   public:
@@ -112,7 +112,7 @@ class Picking
     vn_PaletteEntry &entry;
 };
 
-// Where the pointer is, once for each place
+// Tells when the pointer has moved.
 class NewPlace
 {
   public:
@@ -125,7 +125,7 @@ class NewPlace
 };
 } // namespace
 
-// With colour indexes the entry is chosen, and keeps its colour.
+// With colour indexes, picking selects an entry and doesn't change its colour.
 static void pickEntry(int button)
 {
     const vn_PaintClip &clip = *vn_paintSession->clip;
@@ -147,7 +147,8 @@ static void pickEntry(int button)
     vn_paintCurColSet(VN_buttonLeft);
 }
 
-// Takes colours as long as the button is held. lookup(x, y, &colour) tells whether one lies below the pointer
+// Picks colours for as long as the button is held. lookup(x, y, &colour) returns whether there is a colour below the
+// pointer.
 template <class Lookup>
 static void pickWhileHeld(int button, Lookup lookup)
 {
@@ -187,7 +188,7 @@ void vn_paintPickColor3D(int button)
     });
 }
 
-// Of a polygon whose material shows vertex colours it is that of the nearest vertex, else the material's.
+// If the polygon's material shows vertex colours, picks that of the nearest vertex, otherwise the material's colour.
 void vn_paintPickVertexColor(int button)
 {
     const __VN_Model *model = vn_paintSession->model;

@@ -1,4 +1,4 @@
-// Clips are painted in all colours, in their alpha alone, or in the colours of a palette.
+// Switches clips between all colours, alpha alone, and the colours of a palette
 
 #include <utility>
 
@@ -19,12 +19,12 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-// ---- Few colours
+// ---- Colour reduction
 
 bool vn_paintDitherChoice()
 {
     using enum dialogs::dithering::Item;
-    static bool dithers = true; // as it was chosen last
+    static bool dithers = true; // the user's last choice
     const auto choose = [](__VN_Dialog *dialog, int item) {
         vn_chooseRadio(dialog, std::initializer_list<int>{DITHERED, PLAIN}, item);
     };
@@ -55,7 +55,7 @@ static void showMode(const vn_PaintClip &clip)
     vn_paintElemDraw();
 }
 
-// One step to undo, with all that the clip was
+// Changes mode and pictures of the clip in one undo step.
 static void changeMode(vn_PaintMode mode, vn_PaintPicture picture, vn_PaintPicture unreduced,
                        vn_IndexedPicture indexes)
 {

@@ -1,4 +1,4 @@
-// A texture may show a part of its picture alone
+// The part of its picture that a texture shows
 
 #include <stdio.h>
 
@@ -13,7 +13,7 @@
 
 using enum dialogs::texture_paint::Item;
 
-// Rows of a texture count from the top.
+// The crop of a texture counts rows from the top, the picture from the bottom.
 vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip)
 {
     const vn_PaintArea whole = clip.picture.area();
@@ -63,7 +63,7 @@ void vn_paintClipCropsRestore()
         }
 }
 
-// ---- What the clip is
+// ---- Information on the clip
 
 void vn_paintMapInfo()
 {

@@ -15,7 +15,7 @@ static void setMode(bool isOn)
     if (session.isCropping == isOn || (isOn && !session.clip->texture))
         return;
     session.isCropping = isOn;
-    vn_paintCropBoxDraw(); // the second time removes it
+    vn_paintCropBoxDraw(); // drawing it again removes it
     vn_paintShowToolHelp(true);
 }
 
@@ -29,7 +29,8 @@ void vn_paintCropModeOff()
     setMode(false);
 }
 
-// A frame with handles at its corners and at the middle of its sides, and a cross. No pixel twice, which would remove it.
+// Draws a frame with handles at its corners and at the middle of its sides, and a cross. No pixel may be drawn twice,
+// as that would remove it.
 void vn_paintCropBoxDraw()
 {
     constexpr int handle = 13, cross = 5;
@@ -64,17 +65,17 @@ void vn_paintCropBoxDraw()
 
 namespace
 {
-// What a drag moves of two opposite sides
+// Which of two opposite sides a drag moves
 struct Grip {
     bool low, high;
 
     Grip(int at, int from, int to, int reach) : low(at - from <= reach), high(to - at <= reach)
     {
-        low = low && !high; // a narrow box
+        low = low && !high; // if the box is narrow, only one side moves
     }
     bool any() const { return low || high; }
 
-    // Both: the box keeps its size
+    // If both sides move, the box keeps its size.
     void move(int *from, int *to, int way, int last) const
     {
         if (low && high)
@@ -105,7 +106,7 @@ void vn_paintCropBoxDrag()
         vn_PaintArea part = start;
         alongX.move(&part.x0, &part.x1, x - startX, whole.x1);
         alongY.move(&part.y0, &part.y1, y - startY, whole.y1);
-        part = part.ordered(); // a side may be dragged past the other one
+        part = part.ordered(); // a side can be dragged past the opposite one
         if (part == vn_paintClipCropped(clip))
             continue;
         vn_paintCropBoxDraw();

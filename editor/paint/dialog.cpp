@@ -1,4 +1,4 @@
-// The dialog of the paint tool: what each click in it does
+// The dialog of the paint tool: handles each click in it
 
 #include "editor/paint/dialog.h"
 
@@ -204,7 +204,7 @@ static void useClipboard(const VN_Event &click)
         vn_paintClipListRefresh();
 }
 
-// To the picture as it was before it got the colours of one
+// Reduces the original picture again, with the current palette.
 static bool applyPalette(bool dithers)
 {
     vn_PaintClip &clip = *session().clip;
@@ -219,14 +219,14 @@ static bool applyPalette(bool dithers)
 static void undo(bool isRedo, bool ofPolygons)
 {
     if (ofPolygons && session().previewsVertices)
-        return; // the preview knows the colours that go back
+        return; // the preview will restore the colours itself
     VN_UndoList *steps = ofPolygons ? &session().modelHistory : &session().clip->history;
     isRedo ? VN_gamesRedo(steps) : VN_gamesUndo(steps);
-    vn_paintNotifyForegroundChanged(false); // perhaps the palette was edited
+    vn_paintNotifyForegroundChanged(false); // the step may have changed the palette
     if (session().showsModel)
         vn_paintTaggedBuild();
     if (!session().showsPicture)
-        vn_paintClipListRefresh(); // with other sizes and small pictures
+        vn_paintClipListRefresh(); // sizes and small pictures may have changed
 }
 
 template <bool IsRedo, bool OfPolygons>
@@ -318,7 +318,7 @@ class PaintDialog
     }
     PaintDialog(const PaintDialog &) = delete;
 
-    // Stays when the clips can't be saved
+    // Runs until the user discards the changes, or chooses OK and the clips can be saved.
     bool run()
     {
         for (;;) {
@@ -338,7 +338,7 @@ class PaintDialog
     static inline PaintDialog *shown;
 
   private:
-    // That of the last time
+    // Returns the tool that is chosen in the dialog.
     vn_PaintTool toolOfItems() const
     {
         int tool = VN_PAINT_COLUMN_FILL;
@@ -347,7 +347,7 @@ class PaintDialog
         return vn_PaintTool(tool);
     }
 
-    // In the dialog's window, which the first drawing opens
+    // Opens the 3D view inside the dialog's window, which exists only after the first drawing.
     void openModel()
     {
         VN_dialogDraw(dialog);
@@ -389,16 +389,16 @@ class PaintDialog
 
     void handle(const VN_Event &click)
     {
-        vn_paintTakeBrushSize(); // the click may be the first after it was typed, and begin a stroke
+        vn_paintTakeBrushSize(); // a new size may have been typed, and the click may start a stroke
         for (const Command &command : commands)
             if (click.code >= command.first && click.code <= command.last)
                 command.run(click);
         editor.edit(session().clip->colours);
         if (!vn_dataOf<VN_TextEdit>(dialog, click.code))
-            dialog->active = -1; // so that held keys type nothing
+            dialog->active = -1; // so that held keys aren't typed into a text field
     }
 
-    // ---- Until there is something to read
+    // ---- While the dialog waits for events
 
     void await()
     {
@@ -433,7 +433,7 @@ class PaintDialog
         }
     }
 
-    // With Shift those of the polygons
+    // With Shift, undoes changes of polygons instead.
     void undoWhileHeld()
     {
         editor.undoWhileHeld([this](bool isRedo) {
@@ -444,7 +444,7 @@ class PaintDialog
         vn_paintCheckSupra();
     }
 
-    // Its place is shown while it moves.
+    // Shows the pointer's position while it moves.
     static void followPointer()
     {
         const int axes[] = {VN_coordx, VN_coordy};

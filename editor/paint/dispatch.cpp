@@ -1,4 +1,4 @@
-// What a press in the picture or on the model does: a held key comes first, then the tool
+// Handles a press in the picture or on the model: held keys take precedence over the tool
 
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -17,7 +17,7 @@ static bool movesCamera(int mode)
     return mode == VN_KEYMODE_ORBIT || mode == VN_KEYMODE_DOLLY || mode == VN_KEYMODE_ZOOM;
 }
 
-// The other tools have their own use for the right button.
+// Other tools use the right button themselves.
 static bool isFastPick(const vn_PaintSession &session, int button)
 {
     return button == VN_buttonRight && session.tool <= VN_PAINT_RECTANGLE && !session.isCropping &&
@@ -26,7 +26,7 @@ static bool isFastPick(const vn_PaintSession &session, int button)
 
 // ---- The picture
 
-// With the colour that the button stands for
+// Draws with the colour of the button.
 static void draw(void (*tool)(), int button)
 {
     if (vn_paintCurColSet(button))

@@ -124,7 +124,7 @@ std::span<vn_PainterlyEffect> vn_paintEffectList()
     return effects;
 }
 
-// The title without blanks
+// The file name is the title without spaces.
 std::string vn_PainterlyEffect::file() const
 {
     std::string name = "PainterlyEffectsVolume" + std::to_string(volume) + "/";

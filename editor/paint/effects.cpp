@@ -21,11 +21,11 @@ using Entry = decltype(&main_entry);
 namespace
 {
 
-// What an effect's calls back need to know: they have no arguments for it
+// State for the callbacks of an effect, which have no parameter for it
 struct {
     int pass = 0; // 0 colours, 1 alpha
     bool showsProgress = false;
-    double heardAt = 0; // the last sign of life
+    double heardAt = 0; // time of the last callback
 } work;
 
 int32_t isStopped()
@@ -52,7 +52,7 @@ bool isInside(const QLN_PaintRect &area, const QLN_PaintRect &whole)
                              area.bottom <= whole.bottom && area.right <= whole.right);
 }
 
-// A part of a picture as effects see it: three bytes a pixel, from the top
+// Converts a part of a picture for effects: three bytes a pixel, from the top row
 class Chunk
 {
   public:
@@ -91,7 +91,7 @@ class Chunk
     std::vector<uint8_t> bytes;
 };
 
-// One way of a picture through the effect
+// Runs the effect once over a picture.
 class Pass
 {
   public:
@@ -169,7 +169,7 @@ class Pass
     QLN_PaintBlock block = {};
     Chunk in, out;
     void *data = nullptr;
-    bool isLost = false; // it was left in the middle of a call: there is no way to go on with it
+    bool isLost = false; // the effect was left in the middle of a call and can't be called again
 };
 
 class Progress
@@ -199,7 +199,7 @@ static QLN_PaintControls controlsOf(const vn_PainterlyEffect &effect)
     return controls;
 }
 
-// Alpha goes through the effect as a picture of its own, in greys.
+// The effect runs a second time for the alpha channel, as a grey picture.
 static bool paintAnew(Entry entry, QLN_PaintControls *controls, vn_PaintPicture *picture)
 {
     work.pass = 0;

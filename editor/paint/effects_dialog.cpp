@@ -1,4 +1,4 @@
-// Painterly effects are chosen and set in a dialog, tried on a part of the picture and applied to all of it
+// The dialog to choose and set painterly effects, to test them on a part of the picture, and to apply them to all of it
 
 #include <algorithm>
 #include <string>
@@ -26,7 +26,7 @@ namespace
 {
 using enum dialogs::paint_effects::Item;
 
-// As they were before the user set them
+// The effects with their default settings
 const std::vector<vn_PainterlyEffect> &originals()
 {
     static const std::vector<vn_PainterlyEffect> all(vn_paintEffectList().begin(),
@@ -34,7 +34,7 @@ const std::vector<vn_PainterlyEffect> &originals()
     return all;
 }
 
-int chosenEffect = 0; // stays for the next time
+int chosenEffect = 0; // kept for the next time
 
 class EffectsDialog
 {
@@ -76,11 +76,11 @@ class EffectsDialog
   private:
     vn_PainterlyEffect &effect() const { return vn_paintEffectList()[size_t(chosenEffect)]; }
 
-    // ---- The menu: one below the other for each volume
+    // ---- The menu, with a submenu for each volume
 
     static constexpr int firstMenu = 3;
 
-    // One that is there is chosen at first.
+    // Greys out effects that aren't installed, and chooses another one if needed.
     void showMenu() const
     {
         const auto effects = vn_paintEffectList();
@@ -102,7 +102,7 @@ class EffectsDialog
         }
     }
 
-    // ---- Controls. A list may stand in place of the second slider
+    // ---- Controls. A list can replace the second slider
 
     static int itemOf(size_t control) { return control == 0 ? FIRST : control == 1 ? SECOND : THIRD; }
 
@@ -171,7 +171,7 @@ class EffectsDialog
         VN_dialDraw(dialog, 0);
     }
 
-    // ---- Work
+    // ---- Applying the effect
 
     bool apply(vn_PaintPicture *target, bool showsProgress) const
     {
@@ -224,7 +224,7 @@ class EffectsDialog
         return {area.x1 + 1, area.x2 - 1, area.y1 + 1, area.y2 - 1};
     }
 
-    // As large as the view allows, in its middle; in screen coordinates
+    // Returns the screen area of a picture, centred in the view and as large as possible.
     VN_Irect placeOf(int item, const vn_PaintPicture &what) const
     {
         const VN_Irect view = inside(item);
@@ -292,7 +292,7 @@ class EffectsDialog
                 at(gl::getvaluator(VN_coordy), picture.height, place.ymin, place.ymax)};
     }
 
-    // A click alone takes the whole picture.
+    // A click without a drag selects the whole picture.
     void chooseRegion()
     {
         const auto [startX, startY] = pixelBelow();
@@ -314,7 +314,7 @@ class EffectsDialog
     __VN_Dialog *const dialog;
     vn_PaintPicture &picture;
     const vn_PaintPicture former;
-    vn_PaintPicture tried; // what the effect makes of the region
+    vn_PaintPicture tried; // the region with the effect
     vn_PaintArea region;
     bool isChanged = false;
 };

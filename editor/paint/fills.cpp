@@ -1,4 +1,4 @@
-// Fills take the place of one colour, or of all colours up to the background's
+// Fills replace one colour, or all colours up to the background colour
 
 #include <stdint.h>
 
@@ -15,7 +15,7 @@
 namespace
 {
 
-// Which pixels are to be filled, beginning at one of them
+// Tells which pixels a fill covers, given the pixel where it starts.
 class Fillable
 {
   public:
@@ -34,7 +34,7 @@ class Fillable
         return allowed.holds(x, y) && (valueAt(x, y) == sought) == stopsAtOthers;
     }
 
-    // Nothing would change
+    // Returns whether the pixel already has the drawing colour, so that a fill wouldn't change anything.
     bool isFilled(int x, int y) const
     {
         const std::array<uint8_t, 4> &colour = vn_paintSession->colour;
@@ -46,7 +46,7 @@ class Fillable
     }
 
   private:
-    // Alpha counts only where it can be changed.
+    // Alpha is compared only if it can be changed.
     uint32_t mask() const
     {
         return clip.mode == VN_PAINT_ALPHA        ? 0xFF000000
@@ -68,7 +68,8 @@ class Fillable
 
 } // namespace
 
-// Row by row: a seed stands for each run of pixels that waits. What is to be filled is marked first, since filling changes it.
+// Scanline fill with a stack of seeds, one for each run of pixels. Pixels are marked before any is filled, as filling
+// changes the comparison.
 void vn_paintFloodFill(int x, int y, bool toBackground)
 {
     const vn_PaintArea area = vn_paintAllowed();
@@ -140,7 +141,7 @@ static void fillLine(int x, int y, bool isRow, bool toBackground)
     vn_paintViewRedrawRect({x - before * stepX, y - before * stepY, x + behind * stepX, y + behind * stepY});
 }
 
-// A fast drag leaves out none between two places of the pointer.
+// A fast drag also fills the lines between two positions of the pointer.
 void vn_paintLineFillTool(bool isRow, bool toBackground)
 {
     VN_UndoList &history = vn_paintSession->clip->history;

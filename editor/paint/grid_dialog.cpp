@@ -7,11 +7,11 @@
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-// The grid changes while the numbers do, and stays so after Cancel, too.
+// The grid follows the numbers at once, and Cancel keeps the changes, too.
 void vn_paintGridDialog()
 {
     using enum dialogs::paint_grid::Item;
-    constexpr int right = 145, up = -247; // over a part of the paint dialog that isn't needed now
+    constexpr int right = 145, up = -247; // moves the dialog over unused parts of the paint dialog
     vn_PaintSession &session = *vn_paintSession;
     vn_PaintGrid &grid = session.grid;
     const vn_PaintPicture &picture = session.clip->picture;
@@ -50,7 +50,7 @@ void vn_paintGridDialog()
         grid.rows = VN_getTexedLong(dialog, ROWS);
         grid.xOffset = VN_getTexedLong(dialog, X_OFFSET);
         grid.yOffset = VN_getTexedLong(dialog, Y_OFFSET);
-        vn_paintGridFit(); // keeps them inside the picture
+        vn_paintGridFit(); // keeps the grid inside the picture
         show();
     }
     vn_dialogMoveBy(dialog, -right, -up);

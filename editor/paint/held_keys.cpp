@@ -1,4 +1,4 @@
-// Keys that choose a tool, for as long as they are held or for good, and the texts that tell what the mouse does now
+// Keys that choose a tool, permanently or while they are held, and the texts that explain the mouse buttons
 
 #include <stdint.h>
 
@@ -20,7 +20,7 @@
 
 using enum dialogs::texture_paint::Item;
 
-// ---- What the mouse does
+// ---- Texts for the mouse buttons
 
 namespace
 {
@@ -35,7 +35,7 @@ static constexpr const char *DRAW = "Draw, foreground colour", *DRAW_BACKGROUND 
                             *PICK_BACKGROUND = "Pick background colour", *FILL_TO = "Fill to backgrnd colour",
                             *CENTRE = "Position center", *RESET_CENTRE = "Reset center";
 
-// By tool
+// In the order of vn_PaintTool
 static constexpr Help helps[] = {
     {"Pen", DRAW, DRAW_BACKGROUND, FAST_PICK},
     {"Spray", DRAW, DRAW_BACKGROUND, FAST_PICK},
@@ -110,7 +110,7 @@ void vn_paintShowToolHelp(bool isForced)
     VN_statusDisplayMessage(help.title, VN_SEVERITY_MODE);
 }
 
-// ---- Keys that choose for good
+// ---- Keys that choose a tool permanently
 
 void vn_paintFunctionKeys()
 {
@@ -122,7 +122,7 @@ void vn_paintFunctionKeys()
             vn_paintChooseTool(vn_PaintTool(i));
 }
 
-// ---- Held ones
+// ---- Keys that are held
 
 namespace
 {
@@ -172,7 +172,7 @@ static bool canPickTexture(const vn_PaintSession &session)
     return session.showsPicture && !session.isCropping;
 }
 
-// The first one counts.
+// The first possible mode with a held key is used.
 static constexpr HeldMode heldModes[] = {{VN_KEYMODE_HISTORY, SAME_TOOL, always},
                                          {VN_KEYMODE_ORBIT, SAME_TOOL, showsModel},
                                          {VN_KEYMODE_DOLLY, SAME_TOOL, showsModel},
@@ -204,7 +204,7 @@ static void tellMode(VN_TSupraMode mode)
     }
 }
 
-// The tools that turn and scale handles show the centre of that.
+// Redraws the handles, as some tools also show the centre of rotation and scaling.
 static void changeTool(vn_PaintTool tool)
 {
     vn_paintSession->tool = tool;

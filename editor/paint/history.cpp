@@ -9,7 +9,7 @@
 
 static constexpr int cell = 16;
 
-// The cells that the open step has, row by row
+// Which cells the open step has saved, row by row
 static struct {
     int columns = 0, rows = 0;
     std::vector<uint8_t> isKept;
@@ -116,7 +116,7 @@ class PixelRecord
 
     vn_PaintClip &clip;
     std::vector<vn_PaintArea> areas;
-    std::vector<uint32_t> pixels; // of all areas; or else
+    std::vector<uint32_t> pixels; // of all areas: either colours or indexes
     std::vector<uint16_t> indexes;
 };
 } // namespace

@@ -2,14 +2,14 @@
 
 #include "editor/paint/session.h"
 
-// What the paint tool can undo of a picture. Each of these keeps what is about to change, in the open step of a list: see
-// core/picture/undo_list.h.
+// Saves parts of a picture for undo. Each function saves what is about to change, in the open step of an undo list (see
+// core/picture/undo_list.h).
 
 void vn_paintStartRemember(VN_UndoList &list);
-void vn_paintStopRemember(VN_UndoList &list); // a step in which nothing was kept is none
+void vn_paintStopRemember(VN_UndoList &list); // drops the step if it is empty
 
-// ---- The current clip's picture, in the step that is open in its history. With colour indexes these are kept
+// ---- The current clip's picture, in the open step of its history. With colour indexes, these are saved
 
 void vn_undoAreaSave(
-    const vn_PaintArea &area); // cells of 16 x 16 pixels that it touches, each once in a step
-void vn_undoClipChangeSave();  // size, crop and colour mode, with the pictures
+    const vn_PaintArea &area); // saves the cells of 16 x 16 pixels that it touches, each once in a step
+void vn_undoClipChangeSave();  // saves size, crop and colour mode, with the pictures

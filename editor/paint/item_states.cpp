@@ -1,4 +1,4 @@
-// What of the paint dialog can be used now, and what its marks say
+// Updates which items of the paint dialog are available, and their check marks
 
 #include <stdio.h>
 
@@ -53,7 +53,7 @@ static bool hasUV(const __VN_LclMap *texture)
     return texture && texture->method == VN_T2D_UV;
 }
 
-// The one polygon that is flagged, if it is selected and has something to copy
+// Returns whether exactly one polygon is flagged, and it is selected and has attributes to copy.
 static bool canCopyAttributes(const __VN_Model &model)
 {
     if (vn_listTagged.polygons.size() != 1 || !vn_listTagged.polygons[0]->isSelected)

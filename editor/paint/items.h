@@ -2,7 +2,7 @@
 
 // The entries of the paint dialog's menu of effects
 enum vn_PaintEffect {
-    VN_PEFFECT_LEFT, // turns
+    VN_PEFFECT_LEFT, // quarter turn
     VN_PEFFECT_RIGHT,
     VN_PEFFECT_OFFSET,
     VN_PEFFECT_MIRROR_X,

@@ -1,4 +1,4 @@
-// How the textures lie on the painted model, and what a session that is discarded gives back of it
+// How textures are mapped onto the painted model, and restoring the mapping when a session is discarded
 
 #include <stdint.h>
 
@@ -135,7 +135,7 @@ void vn_paintMappingSnapshotFree()
     kept = {};
 }
 
-// ---- Coordinates of the surface's own
+// ---- Converting a projection to coordinates of the surface
 
 bool vn_paintConvertToUVMapping(__VN_LclMap *texture)
 {

@@ -8,18 +8,18 @@
 
 struct VN_Irect;
 
-// The 3D view of the paint dialog: the painted model with its textures, as they are painted. Pictures can be painted through
-// it on all surfaces. The polygons of a mesh can also be selected and highlighted and their vertices tagged, for the commands
-// that change where they lie in the texture, and their colours.
+// The 3D view of the paint dialog: the painted model with its textures as they are painted. Pictures can be painted
+// through the view on all surfaces. Polygons of a mesh can also be selected and highlighted and their vertices tagged,
+// for commands that change their texture coordinates and colours.
 //
-// All these changes are in the model at once. A session that is discarded takes them back: vn_paintMappingRestore.
+// All changes are made in the model at once. If the session is discarded, vn_paintMappingRestore undoes them.
 
 struct vn_ViewVertex {
-    int polygon, index; // its place: in the view's polygons, and in that one's vertices
-    int corner;         // of the mesh's polygon, which has separators between its loops
+    int polygon, index; // index in vn_viewpolys, and in the polygon's vertices
+    int corner;         // index in the mesh polygon, which has separators between its loops
     VN_Vector position; // in the world
-    VN_Vector markEnd;  // of the line that shows its tag, inside the polygon
-    float u, v;         // its place in the texture: the corner's own, or that of a projection
+    VN_Vector markEnd;  // end of the line that marks a tagged vertex, inside the polygon
+    float u, v;         // texture coordinates: the corner's own or those of a projection
     uint32_t colour;    // red in the low byte
     bool isTagged;
     bool endsLoop; // a hole of the polygon follows
@@ -27,16 +27,16 @@ struct vn_ViewVertex {
 
 struct vn_ViewPoly {
     int index;
-    int material; // of the model
+    int material; // number of the model's material
     VN_Vector normal;
     bool isSelected, isHighlighted;
-    bool ownsPlaces; // in the texture: no projection gives them, so they can be changed
+    bool ownsPlaces; // can change its texture coordinates: no projection sets them
     std::vector<vn_ViewVertex> vertices;
 };
 extern std::vector<vn_ViewPoly>
-    vn_viewpolys; // of a mesh: its polygons in their order; empty for other models
+    vn_viewpolys; // the polygons of a mesh, in their order; empty for other models
 
-// What is flagged and tagged of them; vn_paintTaggedBuild gathers it anew after changes
+// The flagged polygons and tagged vertices. Call vn_paintTaggedBuild after changes.
 struct vn_TaggedList {
     std::vector<vn_ViewPoly *> polygons;
     std::vector<vn_ViewVertex *> vertices;
@@ -44,38 +44,38 @@ struct vn_TaggedList {
 extern vn_TaggedList vn_listTagged;
 void vn_paintTaggedBuild();
 
-// ---- Life
-bool vn_3Dopen(const VN_Irect &area); // in the current window, counted from its corner
+// ---- Opening and closing
+bool vn_3Dopen(const VN_Irect &area); // area: relative to the current window
 void vn_3Dmodel();                    // reads the model
 void vn_3Drelease();
 
 void vn_paintElemDraw();
-void vn_paintClipTexture3D(const vn_PaintClip &clip); // its picture has changed
+void vn_paintClipTexture3D(const vn_PaintClip &clip); // after the clip's picture has changed
 void vn_paintAllTextures3D();
-void vn_paintShadingDialog(); // how it is drawn
-void vn_initCamera();         // fits it to the model
-void vn_paintFrameModel();    // and draws it
-void vn_paintCameraManip();   // while a button is held
+void vn_paintShadingDialog(); // asks for the shading of the view
+void vn_initCamera();         // fits the camera to the model
+void vn_paintFrameModel();    // fits the camera and redraws
+void vn_paintCameraManip();   // moves the camera while a button is held
 
-// ---- Picking. Places are on the screen
+// ---- Picking. Positions are on the screen
 struct vn_PaintHit {
-    vn_ViewPoly *polygon = nullptr;  // of a mesh
-    vn_ViewVertex *vertex = nullptr; // its nearest one
+    vn_ViewPoly *polygon = nullptr;  // only for meshes
+    vn_ViewVertex *vertex = nullptr; // the polygon's nearest vertex
     VN_Vector point = {};            // in the world
-    __VN_LclMap *texture = nullptr;  // that is seen there; null: none
-    int x = 0, y = 0;                // the pixel of its picture
-    float step = 0;                  // pixels of the picture from here to the next one of the screen, at most
-    bool isHit = false;              // else nothing is there
+    __VN_LclMap *texture = nullptr;  // the texture that is visible there, or null
+    int x = 0, y = 0;                // the pixel in the texture's picture
+    float step = 0;     // largest distance in the picture between this and the next screen pixels
+    bool isHit = false; // false: there is no surface
 
     explicit operator bool() const { return isHit; }
 };
 vn_PaintHit vn_polygonRayDetect(int x, int y);
 
-// ---- Which clip is where
+// ---- Clips on polygons
 __VN_LclMap *vn_paintClipOfPolygon(const vn_ViewPoly &polygon);
 void vn_paintFlagClipPolygons(int button);
 
-// ---- Painting and flags, while a button is held
+// ---- Painting and flagging while a button is held
 void vn_paint3DStroke();
 void vn_paintVertexBrush();
 void vn_paint3DPolygonFlags(int button, vn_PaintTool tool);
@@ -86,13 +86,13 @@ void vn_paint3DTexturePick(int button);
 // ---- Colours of tagged vertices
 void vn_paintVertexPreviewOn();
 void vn_paintVertexPreviewOff();
-void vn_paintVertexPreviewColour(); // the drawing colour is another
+void vn_paintVertexPreviewColour(); // after the drawing colour has changed
 void vn_paintVertexPreviewApply();
 
-// ---- Handles: the vertices of selected polygons, in the picture view
+// ---- Handles: the vertices of selected polygons, shown in the picture view
 void vn_paintUVOutlinesDraw();
 void vn_paintTagHandles();
-void vn_paintTransformHandles(); // scales, rotates or translates the tagged ones, by the tool
+void vn_paintTransformHandles(); // scales, rotates or translates the tagged handles, depending on the tool
 void vn_paintCentrePosition(int button);
 void vn_paintCentreReset(int button);
 void vn_paintUVHandleDrag(int button);
@@ -105,6 +105,6 @@ void vn_paintPolygonAttribPaste(bool places, bool colours);
 void vn_paintPolygonAttribRotate(int button);
 void vn_paintPolygonAttribMirror(int button);
 
-// A mesh without materials has one while it is painted
+// Gives a mesh without materials one for the time of the session.
 void vn_paintTempMaterialMake();
 void vn_paintTempMaterialEnd(bool keeps);

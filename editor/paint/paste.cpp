@@ -1,4 +1,4 @@
-// The clipboard is dragged over the picture, which shows what it would look like, and stays where the button is released
+// Drags the clipboard over the picture with a preview, and pastes it where the button is released
 
 #include <math.h>
 
@@ -13,10 +13,10 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 
-// ---- Colours by number
+// ---- Colour indexes
 
-// The clipboard's pixels in the entries of the clip's palette: the same number where it has the same colour, else another entry
-// of that colour, else a new one at the end.
+// Converts the clipboard's indexes to the clip's palette. An entry keeps its number if the colours match; otherwise
+// another entry with the colour is used, or one is added at the end.
 static std::vector<uint16_t> translated(vn_Palette *palette)
 {
     const vn_PaintSession &session = *vn_paintSession;
@@ -50,7 +50,8 @@ static std::vector<uint16_t> translated(vn_Palette *palette)
     return pixels;
 }
 
-// A clip in the colours of a palette takes only such pictures. False: the user stopped the reduction
+// Reduces the clipboard to the clip's palette if the clip has colour indexes. Returns false if the user stops the
+// reduction.
 static bool makeIndexes(const vn_PaintClip &clip)
 {
     vn_PaintSession &session = *vn_paintSession;
@@ -63,8 +64,8 @@ static bool makeIndexes(const vn_PaintClip &clip)
 
 // ---- Blending
 
-// The left button lays the clipboard over the picture by its own alpha, the middle one by that of the colour, the right one
-// below the picture
+// Left button: pastes with the clipboard's own alpha; middle button: with the alpha of the drawing colour; right
+// button: pastes below the picture.
 static uint32_t blended(uint32_t picture, uint32_t pasted, int button)
 {
     const bool isBelow = button == VN_buttonRight;
@@ -78,7 +79,8 @@ static uint32_t blended(uint32_t picture, uint32_t pasted, int button)
     return vn_paintChanged(picture, pixel);
 }
 
-// With its lower left corner at that pixel. indexes: of the clipboard, or none
+// Blends the clipboard into the picture, with its lower left corner at this pixel. indexes: the clipboard's colour
+// indexes, or empty.
 static void blend(int x0, int y0, int button, const std::vector<uint16_t> &indexes)
 {
     const vn_PaintPicture &source = vn_paintSession->clipboard;
@@ -102,7 +104,7 @@ static void blend(int x0, int y0, int button, const std::vector<uint16_t> &index
 
 namespace
 {
-// A piece of the current picture, to be put back
+// A saved piece of the current picture
 struct Piece {
     vn_PaintArea area;
     vn_PaintPicture picture;
@@ -129,7 +131,8 @@ struct Piece {
 };
 } // namespace
 
-// Where the clipboard lies: its upper left corner at the pointer, or with a grid that corner on a line from which the grid begins
+// Returns the area for the clipboard: with its upper left corner at the pointer. If it snaps to the grid, the corner at
+// the grid's origin is used instead.
 static vn_PaintArea placeOfClipboard()
 {
     const vn_PaintSession &session = *vn_paintSession;
@@ -199,7 +202,7 @@ static void pasteIntoView(int button)
         vn_paintNotifyForegroundChanged(false);
 }
 
-// In the list of clips: the whole picture becomes the clipboard's.
+// In the list of clips, replaces the whole picture by the clipboard.
 static void replacePicture()
 {
     const vn_PaintSession &session = *vn_paintSession;

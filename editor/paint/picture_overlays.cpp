@@ -1,4 +1,4 @@
-// What lies over the picture view, in overlay planes of its own, so that the picture below needs no redrawing.
+// Draws over the picture view in separate overlay planes, so that the picture needn't be redrawn.
 
 #include <algorithm>
 #include <array>
@@ -17,7 +17,7 @@
 
 using enum dialogs::texture_paint::Item;
 
-// Colours of the overlay planes that nothing else draws with: the two kinds don't disturb each other.
+// One plane for each kind of drawing, so that they don't affect each other. Nothing else uses these colours.
 static constexpr int invertedPlane = 0x40, overlayPlane = 0x80;
 
 static vn_PaintDrawing present = VN_PAINT_DRAW_PICTURE;
@@ -57,7 +57,7 @@ void vn_paintDrawMode(vn_PaintDrawing mode)
 
 namespace
 {
-// Without a dialog that is open there is nothing to draw on.
+// Draws inverted for as long as it lives. False if no dialog is open.
 class Inverted
 {
   public:
@@ -81,7 +81,7 @@ void vn_paintClearPlanes(vn_PaintDrawing mode)
     vn_paintDrawMode(VN_PAINT_DRAW_PICTURE);
 }
 
-// ---- Figures. No pixel is drawn twice, since that would remove it
+// ---- Shapes. No pixel may be drawn twice, as that would remove it
 
 static void fill(int x0, int y0, int x1, int y1)
 {
@@ -145,7 +145,7 @@ void vn_paintGridFit()
         vn_paintOverlaysRedraw();
 }
 
-// Lines go through the middle of pixels, dotted
+// Dotted lines through the centres of pixels
 static void drawGrid()
 {
     if (!vn_paintSession || !vn_paintSession->clip || !vn_paintSession->showsPicture)
@@ -192,7 +192,7 @@ void vn_paintGridHide()
     showGrid(false);
 }
 
-// ---- All of it
+// ---- All overlays
 
 void vn_paintOverlaysRedraw()
 {

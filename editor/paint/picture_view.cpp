@@ -23,14 +23,14 @@ using enum dialogs::texture_paint::Item;
 vn_PaintView vn_paintView;
 
 static constexpr int mostZoom = 32;
-static constexpr uint32_t beside = 0x808080; // what is no picture
+static constexpr uint32_t beside = 0x808080; // colour outside the picture
 
 static int floorDivided(int a, int b)
 {
     return a / b - (a % b < 0);
 }
 
-// ---- Where things are
+// ---- Coordinates
 
 VN_Irect vn_paintViewArea()
 {
@@ -66,7 +66,7 @@ static uint32_t shownPixel(uint32_t pixel)
     return vn_paintSession->clip->mode == VN_PAINT_ALPHA ? (pixel >> 24) * 0x010101 : pixel;
 }
 
-// In the window of the dialog, no further than the view
+// Draws the part of the picture that is visible in the view.
 static void drawPixels(const vn_PaintArea &area)
 {
     const vn_PaintPicture &picture = vn_paintSession->clip->picture;
@@ -202,7 +202,7 @@ bool vn_paintSnaps()
     return vn_paintSession && vn_paintSession->grid.snaps != (gl::getbutton(gl::NKEY) != 0);
 }
 
-// The nearest line of the grid
+// Returns the nearest line of the grid.
 static int snapped(int place, int spacing, int origin, int size)
 {
     int last = size - 1 - (size - 1) % spacing + origin;
@@ -223,7 +223,7 @@ std::pair<int, int> vn_paintSnapPointer()
             snapped(y, grid.rows, grid.yOffset, picture.height)};
 }
 
-// ---- The fields that tell where the pointer is
+// ---- The fields with the pointer's position
 
 static void showField(int label, int field, bool applies, const char *format, double value)
 {

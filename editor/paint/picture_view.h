@@ -5,51 +5,51 @@
 #include "core/system/vector.h"
 #include "editor/paint/session.h"
 
-// The picture view of the paint dialog: the current clip's picture, enlarged, with what lies over it. All places are on the
-// screen, as the pointer has them, or pixels of the picture, from its lower left corner.
+// The picture view of the paint dialog: the current clip's picture, enlarged, with overlays. Positions are those of the
+// pointer on the screen, or pixels of the picture counted from its lower left corner.
 
 struct vn_PaintView {
-    int zoom = 1;           // 1 to 32 screen pixels for one of the picture
-    int panX = 0, panY = 0; // the picture's pixel in the lower left corner, perhaps outside the picture
+    int zoom = 1;           // screen pixels for each pixel of the picture, 1 to 32
+    int panX = 0, panY = 0; // pixel in the lower left corner; can be outside the picture
 };
 extern vn_PaintView vn_paintView;
 VN_Irect vn_paintViewArea(); // empty without a dialog
 
-std::pair<int, int> vn_paintToPicture(int x, int y); // from the screen; perhaps outside
-std::pair<int, int> vn_paintToScreen(int x, int y);  // the lower left corner of a pixel
+std::pair<int, int> vn_paintToPicture(int x, int y); // can be outside the picture
+std::pair<int, int> vn_paintToScreen(int x, int y);  // of the pixel's lower left corner
 
-void vn_paintViewNewPicture(); // another one or of another size: grid, selection and view follow
+void vn_paintViewNewPicture(); // after the picture or its size has changed: updates grid, selection and view
 void vn_paintViewFit();        // shows the whole picture
 void vn_paintViewRedraw();
-void vn_paintViewRedrawRect(const vn_PaintArea &area); // of the picture: what it covers alone
-void vn_paintZoomAt(int zoom, int x, int y);           // what is at this place of the screen stays there
+void vn_paintViewRedrawRect(const vn_PaintArea &area); // redraws only this part of the picture
+void vn_paintZoomAt(int zoom, int x, int y);           // keeps the point at this screen position in place
 void vn_paintZoomTool(int button);
 
-// ---- A drag
+// ---- The pointer
 
-std::pair<int, int> vn_paintPixel(); // below the pointer, perhaps outside; shows its place
+std::pair<int, int> vn_paintPixel(); // below the pointer, perhaps outside; displays the position
 
-// The same by the grid, where that is asked for, and inside the picture then
+// Returns the same or, if snapping is on, the nearest grid point inside the picture.
 std::pair<int, int> vn_paintSnapPointer();
 void vn_paintShowPosition();
 
-// ---- What lies over the picture
+// ---- Overlays
 
-// From one of the last two until the first one, calls of the drawing layer go over the picture and stay in its view, in
-// screen coordinates. Inverted: drawn once more, a figure is gone. They don't nest
+// After a call with INVERTED or OVERLAY, the drawing layer draws over the picture, clipped to its view and in screen
+// coordinates, until a call with PICTURE. A shape that is drawn inverted twice disappears. Calls can't be nested.
 enum vn_PaintDrawing { VN_PAINT_DRAW_PICTURE, VN_PAINT_DRAW_INVERTED, VN_PAINT_DRAW_OVERLAY };
 void vn_paintDrawMode(vn_PaintDrawing mode);
 void vn_paintClearPlanes(vn_PaintDrawing mode);
 
-void vn_paintOverlaysRedraw(); // selection, crop box, grid, centre, handles: all anew
+void vn_paintOverlaysRedraw(); // selection, crop box, grid, centre and handles
 
-// These switch the mode for themselves, and a second time remove what they drew
+// These switch the drawing mode themselves. A second call removes the shape.
 void vn_paintSelectionBox();
-void vn_paintRubberBox(const vn_PaintArea &area); // as wide as a pixel of the picture
+void vn_paintRubberBox(const vn_PaintArea &area); // its lines are a picture pixel wide
 void vn_paintRubberPixel(int x, int y);
 
 // ---- The grid
-bool vn_paintSnaps();   // as it is set, or turned round by a held key
-void vn_paintGridFit(); // after another picture, spacing or origin
+bool vn_paintSnaps();   // the setting, inverted while a key is held
+void vn_paintGridFit(); // after a change of picture, spacing or origin
 void vn_paintGridShow();
 void vn_paintGridHide();

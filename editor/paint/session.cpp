@@ -1,4 +1,4 @@
-// What a session of the paint tool begins and ends with
+// Starts and ends a session of the paint tool
 
 #include "editor/paint/session.h"
 
@@ -24,7 +24,7 @@ vn_PaintSession *vn_paintSession = nullptr;
 
 namespace
 {
-// Which of its textures a model shows, and how its materials take light: the tool changes both while it works.
+// Saves the model's current texture and material and the materials' shading, which the tool changes while it works.
 class Looks
 {
   public:
@@ -51,7 +51,7 @@ class Looks
         vn_modelMakeMaterialCurrent(model, material);
     }
 
-    // For the next save of the scene
+    // Marks what has changed for the next save of the scene.
     void tellChanges() const
     {
         if (!model)
@@ -75,7 +75,7 @@ class Looks
 };
 } // namespace
 
-// That of the texture, if there is one; the dummy where there is no picture yet
+// Returns the clip of the texture or, without one, that of the model's current texture. If there is none, the dummy.
 static vn_PaintClip *firstClip(__VN_Elem *element, __VN_LclMap *texture)
 {
     vn_PaintClip *const dummy = vn_paintClipDummy();
@@ -107,11 +107,11 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
     session.dialog = dialog;
     session.element = element;
     session.model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
-    if (session.model) // its polygons and vertices may be painted, too
+    if (session.model) // its polygons and vertices can be painted, too
         VN_modelSaveHistoryGeometry(element->grafNode, VN_GEOTARGET_GEOMETRY);
     vn_paintTempMaterialMake();
     const Looks looks(session.model);
-    const int32_t scope = VN_globalTextures; // it follows the current clip
+    const int32_t scope = VN_globalTextures; // changes with the current clip
     session.clip = firstClip(element, texture);
     if (element)
         vn_paintMappingSnapshot(element);
@@ -121,7 +121,8 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
     bool isSaved = false;
     try {
         isSaved = vn_paintDialogRun();
-    } catch (const gl::NoInput &) { // nobody is there any more, and what was painted isn't the scene's yet
+    } catch (const gl::NoInput &) {
+        // No further input can come. The scene doesn't have the painted pictures yet, so they are saved here.
         if (const VN_CrashFunction save = VN_emergencySaveFunc())
             save();
     }

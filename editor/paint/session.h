@@ -13,12 +13,12 @@ struct __VN_Elem;
 struct __VN_LclMap;
 struct __VN_Model;
 
-// What the paint tool works on. There is one session at a time, from the opening of its dialog to the end.
+// The state of the paint tool. There is one session at a time, from the opening of the dialog to its end.
 //
-// A clip is a picture that can be painted: that of a texture of the model, a file or a piece of another one. One is
-// current: the tools change its picture, in the picture view and through the model in the 3D view.
+// A clip is a picture that can be painted: the picture of a texture, of a file, or a piece of another picture. The
+// tools change the current clip, in the picture view and through the model in the 3D view.
 
-enum vn_PaintMode { VN_PAINT_RGBA, VN_PAINT_ALPHA, VN_PAINT_INDEXES }; // of the palette
+enum vn_PaintMode { VN_PAINT_RGBA, VN_PAINT_ALPHA, VN_PAINT_INDEXES }; // INDEXES: in colours of the palette
 
 enum vn_PaintTool {
     VN_PAINT_PEN,
@@ -37,7 +37,7 @@ enum vn_PaintTool {
     VN_PAINT_PASTE,
     VN_PAINT_SELECT, // polygons
     VN_PAINT_HIGHLIGHT,
-    VN_PAINT_TAG, // vertices: their places in the texture are handles in the picture view
+    VN_PAINT_TAG, // vertices: their texture coordinates are handles in the picture view
     VN_PAINT_SCALE,
     VN_PAINT_ROTATE,
     VN_PAINT_TRANSLATE,
@@ -45,7 +45,7 @@ enum vn_PaintTool {
     VN_PAINT_PICK_TEXTURE
 };
 
-// Of a picture, both ends included
+// Pixels of a picture; x1 and y1 are included
 struct vn_PaintArea {
     int x0 = 0, y0 = 0, x1 = -1, y1 = -1;
     bool operator==(const vn_PaintArea &) const = default;
@@ -59,7 +59,7 @@ struct vn_PaintArea {
         return {std::max(x0, other.x0), std::max(y0, other.y0), std::min(x1, other.x1),
                 std::min(y1, other.y1)};
     }
-    vn_PaintArea ordered() const // of two corners
+    vn_PaintArea ordered() const // if the corners are in any order
     {
         return {std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)};
     }
@@ -69,7 +69,7 @@ struct vn_PaintArea {
 struct vn_PaintPicture {
     int width = 0, height = 0;
     std::vector<uint32_t> pixels; // the lowest row first; red in the low byte, alpha in the high one
-    float ratio = 1;              // of a pixel, width / height; for its file
+    float ratio = 1;              // width / height of a pixel; saved in the file
 
     explicit operator bool() const { return !pixels.empty(); }
     uint32_t &at(int x, int y) { return pixels[size_t(y) * size_t(width) + size_t(x)]; }
@@ -83,29 +83,29 @@ struct vn_PaintCrop { // of a texture: columns and rows, counted from the top
 
 struct vn_PaintClip {
     std::string name;
-    __VN_LclMap *texture = nullptr; // none: the clip is on no model
-    bool isGlobal = false;          // the texture is the model's, over all materials
-    int material = -1;              // of the model, that a local texture belongs to
+    __VN_LclMap *texture = nullptr; // null: the clip isn't on a model
+    bool isGlobal = false;          // the texture is on the whole model, not on one material
+    int material = -1;              // the number of a local texture's material in the model
     vn_PaintMode mode = VN_PAINT_RGBA;
 
     vn_PaintPicture picture;
     vn_PaintPicture
-        unreduced; // with VN_PAINT_INDEXES: as it was before it got the colours of the palette, as large
-    vn_PaletteWork colours; // the palette, and with VN_PAINT_INDEXES the picture in its colours
-    VN_UndoList history;    // of both
+        unreduced; // with VN_PAINT_INDEXES: the picture before it was reduced to the palette, same size
+    vn_PaletteWork colours; // the palette and, with VN_PAINT_INDEXES, the indexed picture
+    VN_UndoList history;    // of picture and palette
 
-    vn_PaintCrop formerCrop; // the texture's, when the session began
-    bool isDummy = false;    // stands for the picture that a model without textures lacks
+    vn_PaintCrop formerCrop; // of the texture when the session began
+    bool isDummy = false;    // stands in for the picture of a model without textures
     struct {
-        uint64_t state = 0; // of the picture, when a file had it; 0: none has
+        uint64_t state = 0; // hash of the picture in the file; 0: no file has it
         int width = 0, height = 0;
-        int quarters = 0; // that the picture was turned since, counter-clockwise: 0 to 3
+        int quarters = 0; // quarter turns since then, counter-clockwise: 0 to 3
     } saved;
-    bool isOffset = false; // by half its size: the same again brings everything back
+    bool isOffset = false; // by half the size; the next offset undoes it
 };
 
 struct vn_PaintGrid {
-    int columns = 16, rows = 16; // pixels between its lines
+    int columns = 16, rows = 16; // pixels between the lines
     enum Origin { BOTTOM_LEFT, BOTTOM_RIGHT, TOP_LEFT, TOP_RIGHT, OFFSETS } origin = BOTTOM_LEFT;
     int xOffset = 0, yOffset = 0;
     bool isShown = false, snaps = false;
@@ -114,41 +114,41 @@ struct vn_PaintGrid {
 struct vn_PaintSession {
     __VN_Dialog *dialog = nullptr;
     __VN_Elem *element = nullptr; // of the model
-    __VN_Model *model = nullptr;  // null: the pictures alone are painted
+    __VN_Model *model = nullptr;  // null: only pictures are painted
     bool showsModel = false;      // the 3D view is open
 
-    std::list<vn_PaintClip> clips; // the first one is a dummy
+    std::list<vn_PaintClip> clips; // starts with a dummy
     vn_PaintClip *clip = nullptr;  // the current one
     vn_PaintPicture clipboard;
-    vn_IndexedPicture clipboardIndexes; // or none; in the colours of this palette
+    vn_IndexedPicture clipboardIndexes; // in colours of clipboardPalette; can be empty
     vn_Palette clipboardPalette;
     VN_UndoList modelHistory; // changes of polygons and vertices
 
     vn_PaintTool tool = VN_PAINT_PEN;
-    int heldMode = 0;                       // VN_KEYMODE_...; 0: no key that changes the tool is held
-    vn_PaintTool toolBefore = VN_PAINT_PEN; // that comes back when it is released
-    std::array<uint8_t, 4> colour = {};     // that tools draw with, times its alpha
-    int colourEntry = 0;                    // of the palette, where it comes from
+    int heldMode = 0;                       // VN_KEYMODE_... of a held key that changes the tool, or 0
+    vn_PaintTool toolBefore = VN_PAINT_PEN; // returns when that key is released
+    std::array<uint8_t, 4> colour = {};     // drawing colour, multiplied by its alpha
+    int colourEntry = 0;                    // its entry in the palette
     int radius = 4;                         // of the brush, 0 to 30
-    bool isFeathered = true;                // the pen's edge is soft
-    std::array<bool, 4> channels = {true, true, true, false}; // what tools may change
-    std::vector<uint8_t> covered; // of each pixel, 0 to 255, by the stroke that goes on: it paints none twice
+    bool isFeathered = true;                // soft edge of the pen
+    std::array<bool, 4> channels = {true, true, true, false}; // channels that tools may change
+    std::vector<uint8_t> covered; // how far the current stroke has covered each pixel, 0 to 255
 
     bool hasSelection = false;
     vn_PaintArea selection;
     vn_PaintGrid grid;
     bool isCropping = false;
 
-    bool showsPicture = true; // and not the list of clips
+    bool showsPicture = true; // false: shows the list of clips
     bool showsHandles = false;
-    bool updatesModel = false; // while a stroke goes on
+    bool updatesModel = false; // during a stroke
 
-    // What is painted in the 3D view
-    bool paintsVertices = false; // their colours, not the picture
+    // Painting in the 3D view
+    bool paintsVertices = false; // the vertices' colours, not the picture
     bool previewsVertices = false;
-    bool takesCoincident = true;                      // vertices at the same place go together
-    bool takesAllPolygons = true;                     // and not the flagged ones alone
-    bool pastesPlaces = false, pastesColours = false; // of polygons: in the texture, and of their vertices
-    float centre[2] = {0.5f, 0.5f};                   // of scaling and rotation of handles
+    bool takesCoincident = true;                      // brushes change all vertices at the same place
+    bool takesAllPolygons = true;                     // false: only selected ones
+    bool pastesPlaces = false, pastesColours = false; // texture coordinates and vertex colours of polygons
+    float centre[2] = {0.5f, 0.5f};                   // for scaling and rotating handles
 };
 extern vn_PaintSession *vn_paintSession; // null: none

@@ -1,4 +1,5 @@
-// Lines, ellipses and rectangles are dragged as a rubber band and painted when the button is released. So is the selection.
+// Drags lines, ellipses and rectangles as a rubber band, and paints them when the button is released. Selects
+// rectangles, too.
 
 #include <math.h>
 #include <stdlib.h>
@@ -15,7 +16,7 @@
 #include "editor/ui/dialog/event.h"
 #include "platform/gl/gl.h"
 
-// ---- Following the pointer
+// ---- Dragging
 
 static bool ctrlHeld()
 {
@@ -46,14 +47,14 @@ static std::pair<int, int> placeOfSquare(int startX, int startY)
     return {startX + (x < startX ? -side : side), startY + (y < startY ? -side : side)};
 }
 
-// show(x, y) draws the band to there; once more removes it. Gives the last place
+// Returns the last position of the pointer. show(x, y) draws the rubber band to there; a second call removes it.
 template <class Place, class Show>
 static std::pair<int, int> drag(int startX, int startY, Place place, Show show)
 {
     std::pair<int, int> end = {startX, startY};
     show(end.first, end.second);
     do {
-        vn_paintShowToolHelp(false); // keys change what is drawn
+        vn_paintShowToolHelp(false); // the help changes with the modifier keys
         const std::pair<int, int> now = place();
         if (now != end) {
             show(end.first, end.second);
@@ -65,7 +66,7 @@ static std::pair<int, int> drag(int startX, int startY, Place place, Show show)
     return end;
 }
 
-// One step to undo, unless nothing was painted
+// Paints in one undo step, if anything changes.
 template <class Paint>
 static void paintStep(const vn_PaintArea &area, Paint paint)
 {
@@ -100,7 +101,8 @@ void vn_paintLineTool()
 
 // ---- Ellipses
 
-// The points of a quarter, from its centre. Both ways round, so that there is no gap where it is steep
+// Visits the points of a quarter ellipse, relative to its centre: by columns and by rows, so that steep parts have no
+// gaps.
 template <class Visit>
 static void forEllipse(int rx, int ry, Visit visit)
 {
@@ -136,7 +138,7 @@ void vn_paintFillEllipse(int cx, int cy, int rx, int ry)
 {
     if (rx < 0 || ry < 0)
         return;
-    std::vector<int> reach(size_t(ry) + 1, 0); // by the distance from the row of the centre
+    std::vector<int> reach(size_t(ry) + 1, 0); // half the width for each distance from the centre's row
     forEllipse(rx, ry, [&](int x, int y) { reach[size_t(y)] = std::max(reach[size_t(y)], x); });
     for (int y = -ry; y <= ry; ++y) {
         const int side = reach[size_t(abs(y))];
@@ -144,7 +146,7 @@ void vn_paintFillEllipse(int cx, int cy, int rx, int ry)
     }
 }
 
-// Two crossing lines, over the middle of the pixel
+// Draws a diagonal cross at the centre of the pixel.
 static void drawCentre(int x, int y)
 {
     constexpr int half = 15;
@@ -173,7 +175,7 @@ void vn_paintEllipseTool()
         return vn_PaintArea{cx - rx, cy - ry, cx + rx, cy + ry};
     };
     drawCentre(cx, cy);
-    // Shift may be pressed or released without a motion of the pointer
+    // Includes the effect of Shift, which can change while the pointer rests.
     const auto place = [&] {
         const auto [x, y] = placeOfPointer();
         const vn_PaintArea box = boxTo(x, y);
@@ -205,7 +207,7 @@ static vn_PaintArea dragBox()
 
 void vn_paintOutlineRectangle(const vn_PaintArea &box)
 {
-    const int side = vn_paintSession->radius; // beside the outermost pixels
+    const int side = vn_paintSession->radius; // added on both sides of the line
     if (box.width() <= 2 * side + 2 || box.height() <= 2 * side + 2)
         return fillArea(box);
     fillArea({box.x0, box.y0, box.x1, box.y0 + side});
@@ -220,7 +222,7 @@ void vn_paintRectangleTool()
     paintStep(box, [&] { (ctrlHeld() ? vn_paintOutlineRectangle : fillArea)(box); });
 }
 
-// A click alone leaves no selection.
+// A click without a drag removes the selection.
 void vn_paintSelectRectangle()
 {
     vn_PaintSession &session = *vn_paintSession;

@@ -4,18 +4,18 @@
 
 #include "editor/paint/tools.h"
 
-// What the brushes share: the way of the pointer, and the pixels of a dab.
+// What all brushes share: following the pointer, and visiting the pixels of a dab
 
 struct vn_StrokeKind {
-    int spacing = 1;     // of the dabs between two places of the pointer
-    bool goesOn = false; // while the pointer rests
-    bool isOnce = false; // one dab
+    int spacing = 1;     // between dabs, in pixels
+    bool goesOn = false; // also while the pointer rests
+    bool isOnce = false; // a single dab
     double pause = 0;    // seconds between dabs
 };
-void vn_paintStroke(const vn_StrokeKind &kind, const std::function<void(int, int)> &dab); // one step to undo
+void vn_paintStroke(const vn_StrokeKind &kind, const std::function<void(int, int)> &dab); // one undo step
 
-// Visits the pixels round a place that tools may change, with the square of their distance. reach: the largest of these.
-// False: there are none
+// Visits the pixels around (x, y) that tools may change, with the square of their distance. reach: the largest such
+// square. Returns false if there are no pixels.
 template <class Visit>
 bool vn_paintEachInReach(int x, int y, int reach, Visit visit)
 {

@@ -1,4 +1,4 @@
-// The whole picture, or what is selected of it, turned, mirrored or moved
+// Rotates, mirrors or offsets the whole picture or the selection
 
 #include <algorithm>
 #include <array>
@@ -16,19 +16,19 @@
 
 namespace
 {
-// Each is taken back by another one: so no copy of the picture is kept to undo it.
+// Another change undoes each of these, so no copy of the picture is kept.
 enum WholeChange {
-    TURN_LEFT, // a quarter, counter-clockwise
+    TURN_LEFT, // a quarter turn counter-clockwise
     TURN_RIGHT,
     MIRROR_LEFT_RIGHT,
     MIRROR_TOP_BOTTOM,
-    OFFSET_HALF // what leaves on one side comes in on the other
+    OFFSET_HALF // what leaves at one side comes back at the other
 };
 } // namespace
 
-// ---- Pixels in colours or indexes, the lowest row first
+// ---- Pixels as colours or indexes, the lowest row first
 
-// By small squares, each read row by row and written row by row: no line of memory is fetched twice
+// Works on small squares, which are read and written row by row to use the processor's cache well.
 template <class Pixel>
 static std::vector<Pixel> turned(const std::vector<Pixel> &pixels, int width, int height, bool isLeft)
 {
@@ -90,12 +90,12 @@ static void change(Picture *picture, WholeChange how, bool isOffset)
     case MIRROR_TOP_BOTTOM:
         mirror(&picture->pixels, width, {0, 0, width - 1, height - 1}, how == MIRROR_LEFT_RIGHT);
         break;
-    case OFFSET_HALF: // an odd size has a larger and a smaller half: each in its turn
+    case OFFSET_HALF: // the halves of an odd size differ, so they alternate
         offset(&picture->pixels, width, (width + !isOffset) / 2, (height + !isOffset) / 2);
     }
 }
 
-// What the texture shows of it turns with it: there may be nothing in its former place.
+// Turns the crop of the texture with the picture.
 static void turnCrop(vn_PaintClip &clip, bool isLeft)
 {
     const int width = clip.picture.width, height = clip.picture.height, quarters = isLeft ? 1 : 3;
@@ -152,7 +152,7 @@ void vn_paintOffsetHalfCommand()
     changeWhole(OFFSET_HALF);
 }
 
-// What lies inside the box of the selection: the pixels below its lines stay.
+// Returns the area inside the selection's outline; the pixels below the outline don't change.
 static vn_PaintArea insideOf(const vn_PaintArea &box)
 {
     return box.widened(-1);
@@ -171,7 +171,7 @@ static void turnPart(std::vector<Pixel> *pixels, int width, const vn_PaintArea &
         std::copy_n(part.begin() + ptrdiff_t(y - to.y0) * to.width(), to.width(), row(y) + to.x0);
 }
 
-// Round its middle, and away from the borders as far as it has to
+// Rotates the selection about its centre, moved away from the borders where needed.
 static void turnSelection(bool isLeft)
 {
     vn_PaintSession &session = *vn_paintSession;

@@ -1,4 +1,5 @@
-// Places in the texture and colours, from one selected polygon to others or round their corners
+// Copies texture coordinates and colours from one selected polygon to others, and moves them around the corners of a
+// polygon
 
 #include <algorithm>
 
@@ -7,26 +8,26 @@
 #include "editor/paint/picture_view.h"
 #include "editor/ui/event.h"
 
-// The polygon that was copied. Without corners: none was yet
+// The copied polygon. Without corners: nothing was copied yet
 struct Copied {
     vn_ViewPoly polygon;
     bool hasColours = false;
 };
 static Copied copied;
 
-// Another model may lack its material.
+// Another model may not have the polygon's material.
 void vn_forgetCopiedPolygon()
 {
     copied = {};
 }
 
-// A preview gives back the colours that it found.
+// No colours are changed during a preview, as its end restores the previous ones.
 static bool canChangeColours()
 {
     return !vn_paintSession->previewsVertices;
 }
 
-// Places are undone with the clip's picture, colours with the polygons.
+// Changes of texture coordinates are undone with the clip's picture, those of colours with the polygons.
 template <class Change>
 static void forSelected(bool places, bool colours, const Change &change)
 {
@@ -76,7 +77,7 @@ bool vn_paintPolygonAttribCanPaste(bool places, bool colours)
            ((places && copied.polygon.ownsPlaces) || (colours && copied.hasColours && canChangeColours()));
 }
 
-// Of corners that the copied polygon lacks
+// Returns the average coordinates of the copied polygon, for corners that it doesn't have.
 static std::pair<float, float> meanPlace()
 {
     float u = 0, v = 0;
@@ -124,9 +125,9 @@ void vn_paintPolygonAttribPaste(bool places, bool colours)
     });
 }
 
-// ---- Round the corners
+// ---- Rotating and mirroring
 
-// Each corner takes what the one at source(its number, the polygon) has.
+// Each corner takes the attributes of another one, whose number is source(the corner's number, the polygon).
 template <class Source>
 static void exchangeCorners(const Source &source)
 {
@@ -153,7 +154,7 @@ void vn_paintPolygonAttribRotate(int button)
     });
 }
 
-// The first corner of the edge that lies highest in the texture
+// Returns the first corner of the edge that is highest in the texture.
 static size_t topEdge(const vn_ViewPoly &polygon)
 {
     const std::vector<vn_ViewVertex> &corners = polygon.vertices;
@@ -163,7 +164,7 @@ static size_t topEdge(const vn_ViewPoly &polygon)
     return corners[behind].v < corners[before].v ? before : top;
 }
 
-// With the left button across the middle of the top edge, with the middle one across its first corner
+// Mirrors about the middle of the top edge with the left button, about its first corner with the middle one.
 void vn_paintPolygonAttribMirror(int button)
 {
     if (button == VN_buttonRight)

@@ -1,4 +1,4 @@
-// The camera of the 3D view, which goes round the painted model
+// The camera of the 3D view, which orbits the painted model
 
 #include <cmath>
 #include <numbers>
@@ -22,7 +22,7 @@ static void fit()
     VN_camFit(vn_currentDict(), &camera, vn_paintSession->element, 0, 0);
 }
 
-// From where the scene's camera looks at it
+// Starts from the direction of the scene's camera.
 void vn_initCamera()
 {
     VN_Camera &camera = vn_modelView.camera;
@@ -51,7 +51,7 @@ static int heldButton()
     return 0;
 }
 
-// By so many pixels
+// Moves the camera by a motion of the pointer in pixels.
 static void move(int button, int x, int y)
 {
     constexpr float PI = std::numbers::pi_v<float>, WIDTH = 500;

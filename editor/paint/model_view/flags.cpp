@@ -7,7 +7,7 @@
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
-// The left button sets, the middle one clears, the right one turns round.
+// The left button sets a flag, the middle one clears it, the right one toggles it.
 static bool changed(bool flag, int button)
 {
     return button == VN_buttonLeft || (button != VN_buttonMiddle && !flag);
@@ -46,7 +46,7 @@ static bool setFlag(vn_ViewPoly *polygon, int button, vn_PaintTool tool)
                     selects ? polygon->isHighlighted : changed(polygon->isHighlighted, button));
 }
 
-// One step to undo. change() tells whether it did something
+// Calls change() as one undo step, which is dropped if it returns false.
 template <class Change>
 static void inOneStep(const Change &change)
 {
@@ -58,7 +58,7 @@ static void inOneStep(const Change &change)
     show();
 }
 
-// touch(what is hit) for all that the pointer passes
+// Calls touch(hit) for everything that the pointer passes.
 template <class Touch>
 static void passOver(int button, Touch touch)
 {
@@ -121,7 +121,7 @@ void vn_paintAllPolygonFlags(int button, vn_PaintTool tool)
     });
 }
 
-// ---- By the clip that they show
+// ---- Polygons of a clip
 
 void vn_paintFlagClipPolygons(int button)
 {

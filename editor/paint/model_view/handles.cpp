@@ -1,5 +1,5 @@
-// Handles: the corners of polygons where they lie in the picture, over the picture view. They can be moved while a texture
-// lies by the mesh's own places.
+// Handles: the corners of polygons at their texture coordinates, drawn over the picture view. They can be moved if the
+// texture uses the mesh's own coordinates.
 
 #include <algorithm>
 #include <cmath>
@@ -23,7 +23,7 @@ struct Point {
     float x, y;
 };
 
-// Between places in the current clip's texture and pixels of its picture, from its lower left corner
+// Converts between texture coordinates and pixels of the current clip's picture, counted from its lower left corner.
 class Frame
 {
   public:
@@ -33,7 +33,7 @@ class Frame
         vScale = nonZero(texture.vScale) / float(std::max<int>(texture.vRepeat, 1));
     }
 
-    // As a render finds the texel: v runs upwards in meshes, and downwards in textures
+    // Finds the same pixel as the renderer: v goes up in meshes, but down in textures.
     Point toPicture(Point place) const
     {
         float column = (place.x - texture.uOffset) / uScale, row = (1 - place.y - texture.vOffset) / vScale;
@@ -52,7 +52,8 @@ class Frame
         return {u * uScale + texture.uOffset, 1 - (v * vScale + texture.vOffset)};
     }
 
-    // Places that a projection gives are those in two copies of the picture where it closes
+    // Converts coordinates of a projection. Where a projection has a seam, its coordinates cover two copies of the
+    // picture.
     Point ofProjection(Point place) const
     {
         const float copies = vn_textureHasSeam(texture) ? 3 - texture.uScale : 1;
@@ -95,7 +96,7 @@ static std::vector<vn_ViewVertex *> taggedHandles()
     return tagged;
 }
 
-// ---- Between the picture and the screen, in parts of a pixel
+// ---- Between picture and screen, in fractions of a pixel
 
 static Point onScreen(Point pixel)
 {
@@ -152,7 +153,7 @@ static bool turnsAroundCentre()
     }
 }
 
-// Lines through the centre of turns, as long as the view
+// Draws lines through the centre of rotation, across the whole view.
 static void drawCentre(const Frame &frame)
 {
     const auto [x, y] = onScreen(frame.toPicture({vn_paintSession->centre[0], vn_paintSession->centre[1]}));
@@ -193,7 +194,7 @@ static void showMoved()
         vn_paintElemDraw();
 }
 
-// ---- The centre
+// ---- The centre of rotation and scaling
 
 static void centreOnTagged()
 {
@@ -237,7 +238,7 @@ void vn_paintCentreReset(int button)
 
 // ---- Tags
 
-// Until the button is released
+// Lets the user drag a rectangle until the button is released.
 static vn_PaintArea dragBox(int button)
 {
     const auto [x, y] = vn_paintPixel();
@@ -293,7 +294,7 @@ void vn_paintTagHandles()
 
 namespace
 {
-// Where handles were when a move began: each of its steps starts from there
+// Moves handles. Each step of a move starts from their original positions.
 class Moved
 {
   public:
@@ -303,7 +304,7 @@ class Moved
             starts.push_back({vertex->u, vertex->v});
     }
 
-    // place(start) of each
+    // Moves each handle to place(original position).
     template <class Place>
     void move(const Place &place)
     {
@@ -357,7 +358,7 @@ void vn_paintTransformHandles()
         if (now.x == last.x && now.y == last.y)
             continue;
         last = now;
-        // In the picture: there a turn keeps shapes, whatever the texture makes of them
+        // Computed in picture pixels, so that a rotation keeps shapes whatever the texture's scaling is.
         const float wider = 1 + by.x / float(picture.width), higher = 1 + by.y / float(picture.height),
                     angle = angleOf(now) - angleOf(from);
         handles.move([&](Point start) {
@@ -373,7 +374,7 @@ void vn_paintTransformHandles()
         vn_paintElemDraw();
 }
 
-// The pointer in the picture, by the grid where that is asked for, and no further than the view shows
+// Returns the pointer's position in the picture, snapped to the grid if that is on, and limited to the visible part.
 static Point dragged()
 {
     Point at = pointerInPicture();
@@ -387,10 +388,10 @@ static Point dragged()
     return {std::clamp(at.x, float(left), float(right + 1)), std::clamp(at.y, float(low), float(top + 1))};
 }
 
-// What lies below the pointer of each polygon moves together.
+// Moves one corner of each polygon below the pointer, so that connected corners stay together.
 void vn_paintUVHandleDrag(int button)
 {
-    constexpr float NEAR = 4.5f; // pixels of the screen
+    constexpr float NEAR = 4.5f; // screen pixels
 
     if (!hasPlaces())
         return;
@@ -424,7 +425,7 @@ void vn_paintUVHandleDrag(int button)
         vn_paintElemDraw();
 }
 
-// ---- Handles for textures that had none
+// ---- Converting textures without handles
 
 void vn_paintUVConvertCommand()
 {

@@ -1,4 +1,4 @@
-// What can be undone of the painted model: places in the texture with the clip's picture, all else with the polygons
+// Undo for the painted model: texture coordinates are saved with the clip's picture, everything else with the polygons
 
 #include <utility>
 
@@ -13,7 +13,7 @@ static void remember(VN_UndoList *list, Exchange exchange)
     VN_insertUndoNode(list, {sizeof exchange, std::move(exchange)});
 }
 
-// The view's polygons stay in their places for as long as it is open.
+// vn_viewpolys keeps its order while the view is open, so steps can store indexes.
 static vn_ViewPoly &polygonAt(int index)
 {
     VN_CHECK(size_t(index) < vn_viewpolys.size());

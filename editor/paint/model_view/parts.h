@@ -13,15 +13,15 @@ struct VN_Mesh;
 struct vn_ModelView {
     int window = -1; // of the drawing layer; -1: closed
     VN_Camera camera = {};
-    VN_GraphicProps look = {}; // with a shared part of its own
+    VN_GraphicProps look = {}; // refers to `shared`
     VN_GpropsGbl shared = VN_gpropsGblDef;
 };
 extern vn_ModelView vn_modelView;
 
 void vn_closeModelView();
 
-// Loads what its camera sees into the view's window, which stays current for as long as this lives. The current clip is seen
-// wherever it lies
+// Makes the view's window current and loads the camera, for as long as this object lives. The current clip is shown
+// even where another texture would cover it.
 class vn_InModelView
 {
   public:
@@ -33,39 +33,39 @@ class vn_InModelView
     const int before;
 };
 
-const float (*vn_modelPlace(const __VN_Model *model))[4]; // the matrix that takes its geometry into the world
+const float (*vn_modelPlace(const __VN_Model *model))[4]; // matrix from the model's geometry to the world
 
-// The meshes of all its shapes: their polygons and corners are the same, their points may differ
+// Visits the meshes of all the model's shapes. They share polygons and corners, but their points can differ.
 void vn_eachPaintedMesh(const std::function<void(VN_Mesh *)> &visit);
 
-// Into the model, after a change of the view
-void vn_paintShowVertex(const vn_ViewVertex &vertex); // place and colour, as far as they are seen
-void vn_paintShowPolygon(const vn_ViewPoly &polygon); // its material
+// Write a change of the view into the model
+void vn_paintShowVertex(const vn_ViewVertex &vertex); // texture coordinates and colour, if they are visible
+void vn_paintShowPolygon(const vn_ViewPoly &polygon); // material
 void vn_paintSetShading(int material, int model);     // VN_ShadingModel
 
-void vn_refreshPlaces();                     // of the vertices, when another clip is shown
-void vn_takeOwnPlaces(vn_ViewPoly *polygon); // those that its corners keep while a projection gives others
-bool vn_showsVertexColours(int material);    // of the model
-int vn_formerShading(int material);          // before it was painted
+void vn_refreshPlaces();                     // reads coordinates again after another clip is shown
+void vn_takeOwnPlaces(vn_ViewPoly *polygon); // the mesh's coordinates, not those of a projection
+bool vn_showsVertexColours(int material);    // number of a material of the model
+int vn_formerShading(int material);          // of a material, before the session
 
-// What the pointer passes over: between two places of it nothing is left out
+// Finds what the pointer passes over, without gaps between two of its positions.
 class vn_PointerWay
 {
   public:
     vn_PointerWay();
-    std::vector<vn_PaintHit> next(); // since the last time, up to where it is now
+    std::vector<vn_PaintHit> next(); // everything since the last call
 
   private:
     int x, y;
 };
 
-void vn_forgetCopiedPolygon(); // it is of the model that was painted
+void vn_forgetCopiedPolygon(); // a copy is only valid for the painted model
 
-// Those that a brush works on when it hits one: of polygons that it may change
+// Returns the vertices that a brush changes when it hits this one. Polygons that it may not change are left out.
 std::vector<vn_ViewVertex *> vn_verticesWith(vn_ViewVertex &hit, bool withCoincident);
 
-// Before a change. Places in the texture, and the materials that go with them, are undone with the clip's picture, all else
-// with the polygons: a step of that history is open
+// Save the state for undo, before a change. Texture coordinates and materials are saved with the clip's picture,
+// everything else with the polygons. A step of that history must be open.
 void vn_rememberPlace(const vn_ViewVertex &vertex);
 void vn_rememberMaterial(const vn_ViewPoly &polygon);
 void vn_rememberColour(const vn_ViewVertex &vertex);
@@ -73,4 +73,4 @@ void vn_rememberTag(const vn_ViewVertex &vertex);
 void vn_rememberFlags(const vn_ViewPoly &polygon);
 void vn_rememberShading(int material);
 
-bool vn_paintPolygonShowsClip(const vn_ViewPoly &polygon); // the current one
+bool vn_paintPolygonShowsClip(const vn_ViewPoly &polygon); // of the current clip

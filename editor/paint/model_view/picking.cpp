@@ -1,4 +1,4 @@
-// What is below the pointer in the 3D view: the surface, and the pixel of its texture's picture that is seen there
+// Finds what is below the pointer in the 3D view: the surface, and the pixel of its texture's picture
 
 #include <algorithm>
 #include <cmath>
@@ -20,9 +20,9 @@
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
-// ---- Which clip is where
+// ---- Clips on polygons
 
-// A material's own texture covers that of the model.
+// A material's own texture covers that of the whole model.
 static bool hasLocalClip(const vn_ViewPoly &polygon)
 {
     return std::ranges::any_of(vn_paintSession->clips, [&polygon](const vn_PaintClip &clip) {
@@ -58,12 +58,12 @@ struct Ray {
     VN_Vector from, along;
 };
 
-// Of a triangle's corners; together 1
+// Barycentric coordinates in a triangle; their sum is 1
 struct Weights {
     float at[3];
 };
 
-// The rays through the pixels of the view, in the model's own space
+// The rays through the pixels of the view, in model space
 class Sight
 {
   public:
@@ -106,7 +106,8 @@ class Sight
 };
 } // namespace
 
-// Where the ray meets the triangle's plane, as a multiple of its length; 0: nowhere before the eye
+// Intersects the ray with the triangle's plane. Returns the distance as a multiple of `along`. 0: no intersection in
+// front of the eye
 static float meet(const Ray &ray, const tn &triangle, Weights *weights)
 {
     const VN_Vector &a = triangle.vertex[0]->position, ab = triangle.vertex[1]->position - a,
@@ -123,7 +124,7 @@ static float meet(const Ray &ray, const tn &triangle, Weights *weights)
 
 static bool isInside(const Weights &weights)
 {
-    constexpr float ROUNDING = -1e-6f; // edges have no gaps
+    constexpr float ROUNDING = -1e-6f; // tolerance, so that there are no gaps at edges
     return std::ranges::all_of(weights.at, [](float weight) { return weight >= ROUNDING; });
 }
 
@@ -143,7 +144,7 @@ static const tn *firstMet(const __VN_Model &model, const Ray &ray, float *distan
     return found;
 }
 
-// ---- What was met
+// ---- The surface that was hit
 
 static __VN_Tcoord pairAt(const tn &triangle, int pair, const Weights &weights)
 {
@@ -156,7 +157,8 @@ static __VN_Tcoord pairAt(const tn &triangle, int pair, const Weights &weights)
     return at;
 }
 
-// How far the picture runs on the surface from one pixel of the screen to the next
+// Returns the largest distance, in pixels of the picture, between this screen pixel and the next one to the right or
+// above.
 static float stepOf(const Sight &sight, int x, int y, const tn &triangle, int pair,
                     const __VN_LclMap &texture, int width, int height, __VN_Tcoord here)
 {
@@ -173,7 +175,7 @@ static float stepOf(const Sight &sight, int x, int y, const tn &triangle, int pa
     return step;
 }
 
-// Where that is seen depends on the eye.
+// The position of a reflection depends on the eye, so it can't be painted.
 static bool isReflection(const __VN_LclMap &texture)
 {
     return texture.method == VN_T2D_TRACED_REFLECTION || texture.method == VN_T2D_REFLECTION;
@@ -200,7 +202,7 @@ static void findPixel(vn_PaintHit *hit, const Sight &sight, int x, int y, const 
     hit->step = stepOf(sight, x, y, triangle, pair, *texture, width, height, place);
 }
 
-// The polygon that the triangle is cut from: it has its three corners.
+// Finds the polygon that contains all three corners of the triangle.
 static void findPolygon(vn_PaintHit *hit, const VN_Mesh &mesh, const tn &triangle, const Weights &weights)
 {
     const auto cornerAt = [&mesh](const vn_ViewPoly &polygon, const VN_Vector &position) {
@@ -256,7 +258,7 @@ vn_PointerWay::vn_PointerWay() : x(gl::getvaluator(VN_coordx)), y(gl::getvaluato
 
 std::vector<vn_PaintHit> vn_PointerWay::next()
 {
-    constexpr int GAP = 3; // pixels of the screen
+    constexpr int GAP = 3; // screen pixels
 
     const int nowX = gl::getvaluator(VN_coordx), nowY = gl::getvaluator(VN_coordy);
     const int count = std::max(std::abs(nowX - x), std::abs(nowY - y)) / GAP + 1;

@@ -1,4 +1,4 @@
-// The polygons of a painted mesh, as the 3D view knows them, and the way back into its shapes
+// The polygons of a painted mesh for the 3D view, and writing them back into all shapes of the mesh
 
 #include <stdlib.h>
 
@@ -32,7 +32,7 @@ void vn_eachPaintedMesh(const std::function<void(VN_Mesh *)> &visit)
         visit(static_cast<VN_Mesh *>(shape));
 }
 
-// ---- As it was before it was painted
+// ---- The state before the session
 
 namespace
 {
@@ -44,7 +44,7 @@ struct Former {
 
 static Former former;
 
-// visit(polygon's number, colour of a corner)
+// Calls visit(number of the polygon, colour) for each corner.
 template <class Visit>
 static void eachColour(VN_Mesh *mesh, Visit visit)
 {
@@ -90,7 +90,7 @@ static uint32_t packed(const VN_RGBA &colour)
     return byte(colour.red) | byte(colour.green) << 8 | byte(colour.blue) << 16 | byte(colour.alpha) << 24;
 }
 
-// Into the corner, a part of the way along both edges
+// The mark of a tagged corner points into the polygon, a part of the way along both edges.
 static void setMarkEnds(vn_ViewPoly *polygon)
 {
     constexpr float PART = 0.07f;
@@ -137,7 +137,7 @@ static vn_ViewPoly viewOf(const VN_Mesh &mesh, int index, const float (*place)[4
     return view;
 }
 
-// Until vertex colours are painted, a material's own colour stands for them.
+// Until a material shows vertex colours, its diffuse colour stands in for them.
 static void takeDiffuse(const __VN_Model &model)
 {
     for (vn_ViewPoly &polygon : vn_viewpolys) {
@@ -150,9 +150,9 @@ static void takeDiffuse(const __VN_Model &model)
     }
 }
 
-// ---- Places in the texture
+// ---- Texture coordinates
 
-// What the places are read for
+// The texture and mapping for which the coordinates were read
 struct Shown {
     const __VN_LclMap *texture;
     int method;
@@ -284,7 +284,7 @@ void vn_paintShowVertex(const vn_ViewVertex &vertex)
 
 void vn_paintShowPolygon(const vn_ViewPoly &polygon)
 {
-    shown.reset(); // it may have another texture
+    shown.reset(); // the polygon can have another texture now
     vn_eachPaintedMesh([&polygon](VN_Mesh *mesh) {
         if (polygon.index < mesh->nbPolygons)
             mesh->polygons[polygon.index].material = int16_t(polygon.material);
@@ -301,7 +301,7 @@ void vn_paintSetShading(int material, int shading)
     model->mtrl[material]->shadingModel = int16_t(shading);
     model->mtrl[material]->dirty = 1;
 
-    // The corners' colours are those of the view while they are seen, and else what they were.
+    // With vertex colours on, the mesh gets those of the view; when they are switched off, its original ones.
     if (vn_showsVertexColours(material)) {
         for (const vn_ViewPoly &polygon : vn_viewpolys)
             for (const vn_ViewVertex &vertex : polygon.vertices)
@@ -312,7 +312,7 @@ void vn_paintSetShading(int material, int shading)
     }
 }
 
-// ---- The end
+// ---- Closing
 
 void vn_3Drelease()
 {

@@ -16,11 +16,11 @@ namespace
 {
 struct Brush {
     vn_PaintDab dab;
-    bool isLine;  // without gaps on the pointer's way; else one dab after the other, also where it rests
-    double pause; // seconds between these
+    bool isLine;  // paints without gaps along the path; otherwise single dabs, also while the pointer rests
+    double pause; // seconds between dabs
 };
 
-// A place of the pointer, and what is below it
+// A position of the pointer, and what is below it
 struct Place {
     int x, y;
     vn_PaintHit hit;
@@ -41,10 +41,11 @@ class Stroke
             dab(place.hit.x, place.hit.y);
     }
 
-    // What lies side by side on the screen may be far apart in the picture: lines run only over what hangs together there.
+    // Neighbouring points on the screen can be far apart in the picture, so lines are only drawn where the picture is
+    // continuous.
     void line(const Place &from, const Place &to)
     {
-        constexpr int STRAIGHT = 6; // pixels of the screen on which the picture's bends don't show
+        constexpr int STRAIGHT = 6; // up to this many screen pixels, a line in the picture looks straight
 
         const int distance = from.distance(to);
         if (distance <= STRAIGHT && from.isOnClip() && to.isOnClip() && isOnePiece(from, to, distance))
@@ -56,7 +57,7 @@ class Stroke
         line(between, to);
     }
 
-    // What was painted since the last time
+    // Returns the area painted since the last call.
     vn_PaintArea takeArea() { return std::exchange(area, {}); }
 
   private:
@@ -68,7 +69,7 @@ class Stroke
 
     void drawLine(const vn_PaintHit &from, const vn_PaintHit &to)
     {
-        // The pen covers a pixel once. Its dabs are so close that the edge of a round brush shows no steps.
+        // The pen covers each pixel once. Its dabs are close enough that the edge of the line shows no steps.
         const int spacing = brush.dab == vn_paintPenDab ? std::max(vn_paintSession->radius / 3, 1) : 1;
         int step = 0;
         vn_paintLineWalk(from.x, from.y, to.x, to.y, false, [&](int x, int y) {
@@ -113,7 +114,7 @@ static const Brush *brushOf(vn_PaintTool tool)
     }
 }
 
-// The way of the stroke, where the picture on the model waits for its end
+// Draws the path of the stroke, if the model's picture is only updated at the end of the stroke.
 static void drawTrace(const vn_PaintHit &from, const vn_PaintHit &to)
 {
     constexpr uint32_t CYAN = 0xffffff00;

@@ -1,4 +1,5 @@
-// A mesh without a material gets one for the time of a session: vertex colours are shown by materials. Painted, it keeps it.
+// Vertex colours need a material, so a mesh without one gets a temporary material for the session. If it was painted,
+// it keeps it.
 
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
@@ -8,7 +9,7 @@
 #include "core/system/status.h"
 #include "editor/paint/model_view/parts.h"
 
-static __VN_Material *inherited = nullptr; // what the temporary one is a copy of; null: there is none
+static __VN_Material *inherited = nullptr; // of which the temporary material is a copy; null: there is none
 
 static __VN_Material *materialAbove(const __VN_Model *model)
 {
@@ -25,7 +26,7 @@ void vn_paintTempMaterialMake()
     if (!model || model->type != VN_MODELTYPE_MESH || model->nbMtrl > 0)
         return;
 
-    constexpr int KEEPS_PLACES = 4; // of the corners in textures
+    constexpr int KEEPS_PLACES = 4; // texture coordinates of the corners
     __VN_Material *above = materialAbove(model);
     __VN_Material *copy = vn_materialCopyInScene(above);
     if (copy && VN_materialAssociate(model, copy, 0, 0, KEEPS_PLACES))
@@ -41,7 +42,8 @@ static void drop(__VN_Model *model)
         VN_graflistDeleteNode(list, node, 0);
 }
 
-// They looked like their father: they still look as he did.
+// Sons without a material inherit the father's. They get the material that they have inherited so far, so that they
+// don't change.
 static void giveToSons(const __VN_Model *father, __VN_Material *material)
 {
     for (__VN_Model *son = father->son; son && material; son = son->brother)

@@ -1,4 +1,4 @@
-// Colours of vertices, painted in the 3D view or given to all that are tagged
+// Vertex colours, painted in the 3D view or set for all tagged vertices
 
 #include <algorithm>
 #include <map>
@@ -43,7 +43,7 @@ std::vector<vn_ViewVertex *> vn_verticesWith(vn_ViewVertex &hit, bool withCoinci
     return vertices;
 }
 
-// Its material shows vertex colours from now on.
+// The vertex's material then shows vertex colours.
 static void giveColour(vn_ViewVertex *vertex, uint32_t colour)
 {
     const int material = polygonOf(*vertex).material;
@@ -58,7 +58,7 @@ static void giveColour(vn_ViewVertex *vertex, uint32_t colour)
 
 // ---- The brush
 
-// change(a byte of the vertex, that of the drawing colour), in the channels that may change
+// Applies change(channel of the vertex, channel of the drawing colour) to all channels that tools may change.
 template <class Change>
 static uint32_t changed(uint32_t colour, const Change &change)
 {
@@ -107,8 +107,8 @@ class VertexBrush
         return mean;
     }
 
-    // The drawing colour is times its alpha. The pen lays it once over what was there before the stroke; the others work on
-    // for as long as the button is held.
+    // The drawing colour is multiplied by its alpha. The pen blends it once with the colour from before the stroke; the
+    // other tools keep changing the vertex while the button is held.
     uint32_t painted(const vn_ViewVertex &vertex)
     {
         const float alpha = float(vn_paintSession->colour[3]) / 255;
@@ -159,12 +159,12 @@ void vn_paintVertexBrush()
     vn_paintCurColSet(VN_buttonLeft);
 }
 
-// ---- The drawing colour on all that is tagged, until it is kept or taken back
+// ---- Preview of the drawing colour on all tagged vertices, until it is applied or cancelled
 
 namespace
 {
 struct Preview {
-    std::vector<int> shadingModels; // before it, of the materials
+    std::vector<int> shadingModels; // of the materials, before the preview
     std::vector<std::pair<vn_ViewVertex *, uint32_t>> vertices;
 };
 } // namespace

@@ -1,4 +1,4 @@
-// The window of the painted model, and its pictures there
+// The window that shows the painted model, and its textures there
 
 #include <algorithm>
 
@@ -37,7 +37,7 @@ const float (*vn_modelPlace(const __VN_Model *model))[4]
 
 // ---- The window
 
-// The model by itself: lit from where one looks, without what the scene's views draw over it.
+// Shows only the model, lit from the camera and without the scene's other drawing options.
 static void beginLook()
 {
     VN_GraphicProps &look = vn_modelView.look;
@@ -48,8 +48,8 @@ static void beginLook()
         look.headLight = 1;
         look.paintMode = 1;
         look.icons = 0;
-        look.optimize = 0;      // one model moves as it is
-        look.stopFct = nullptr; // a stroke doesn't stop half way
+        look.optimize = 0;      // a single model is fast enough
+        look.stopFct = nullptr; // don't interrupt the drawing during a stroke
         look.texture = {1, 0, 0};
         look.material = {1, 0};
     }
@@ -87,7 +87,7 @@ void vn_closeModelView()
     if (vn_modelView.window < 0)
         return;
 
-    // What was defined here alone is stale in the scene's views.
+    // Materials and textures were defined for this window, so the scene's views must define them again.
     VN_matReset(vn_currentDict(), &vn_modelView.look);
     VN_txtReset(vn_currentDict(), &vn_modelView.look);
     gl::winclose(vn_modelView.window);
@@ -101,9 +101,10 @@ void vn_paintShadingDialog()
     vn_paintElemDraw();
 }
 
-// ---- Pictures
+// ---- Textures
 
-// What the texture shows of it. Large ones lose pixels: a stroke shows each of its steps.
+// Copies the part of the picture that the texture shows. Large pictures are reduced, as the texture is updated during
+// strokes.
 static VN_PictureRGBA *copyShownPart(const vn_PaintClip &clip)
 {
     constexpr int LARGEST = 1024;
@@ -135,7 +136,7 @@ void vn_paintClipTexture3D(const vn_PaintClip &clip)
 
     const int before = gl::winget();
     gl::winset(vn_modelView.window);
-    if (!clip.picture) { // as its file has it
+    if (!clip.picture) { // uses the picture in the texture's file
         VN_txtDefineList(vn_currentDict(), 1, &clip.texture->glTexId, &vn_modelView.look);
     } else if (VN_PictureRGBA *part = copyShownPart(clip)) {
         vn_txtDefinePicture(clip.texture, part, vn_modelView.look);
@@ -151,7 +152,7 @@ void vn_paintAllTextures3D()
 
 // ---- Drawing
 
-// Each edge runs the same way for both polygons that share it, so that they draw the same pixels.
+// Always draws an edge in the same direction, so that both polygons that share it draw the same pixels.
 static void drawEdge(const VN_Vector &a, const VN_Vector &b)
 {
     const bool isTurned = a.x != b.x ? a.x > b.x : a.y != b.y ? a.y > b.y : a.z > b.z;
