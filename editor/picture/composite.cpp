@@ -112,7 +112,7 @@ class Composition
         if (job.isSequence) {
             const std::string its = std::to_string(job.first + number * job.step);
             const std::string plain = job.name + "." + its;
-            // Where both are there, the shorter name is the one that is shown.
+            // If both files exist, the one with the shorter name is shown.
             if (!hasFourDigits || its.size() >= 4 || access((plain + ".pic").c_str(), F_OK) == 0)
                 return plain;
             return job.name + "." + std::string(4 - its.size(), '0') + its;
@@ -120,7 +120,7 @@ class Composition
         return job.repeat > 1 ? job.name + "." + std::to_string(number + 1) : job.name;
     }
 
-    // ---- Layers that are replaced on the way: all pictures show them as they were
+    // ---- Layers that the result replaces: all pictures use their original content
 
     static fs::path folderOf(const std::string &name)
     {
@@ -136,7 +136,7 @@ class Composition
                fs::equivalent(folderOf(layer.name), folderOf(job.name), none);
     }
 
-    // New files take the names of older ones, whose content a second name keeps.
+    // Links or copies the files of such layers to a temporary folder, as new files will replace them.
     bool keepFormer()
     {
         if (std::ranges::none_of(job.layers, [this](const vn_Layer &layer) { return isReplaced(layer); }))
@@ -149,11 +149,11 @@ class Composition
         for (const fs::directory_entry &file : fs::directory_iterator(folder, error)) {
             const std::string name = file.path().filename();
             if (!name.starts_with(start) || !file.is_regular_file(error) ||
-                access(file.path().c_str(), R_OK) != 0) // a layer that needs it is told
+                access(file.path().c_str(), R_OK) != 0) // reported if a layer needs the file
                 continue;
             const fs::path kept = fs::path(former.path()) / name, whole = fs::canonical(file.path(), error);
             fs::create_hard_link(whole, kept, error);
-            if (error && !fs::copy_file(whole, kept, error)) // some file systems have no links
+            if (error && !fs::copy_file(whole, kept, error)) // some file systems have no hard links
                 return false;
         }
         return true;
@@ -192,7 +192,7 @@ class Composition
                refuse("The picture can't be written");
     }
 
-    // ---- Depths: from the top row down
+    // ---- Depths, from the top row down
 
     static std::string depthsOf(const std::string &name) { return name + ".Zpic"; }
 
@@ -207,7 +207,7 @@ class Composition
         return file.keep();
     }
 
-    // Rows that the file lacks are far away.
+    // If the file is too short, the missing rows are far away.
     static bool readDepths(const std::string &name, size_t size, std::vector<float> *read)
     {
         const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(vn_frameFile(depthsOf(name)).c_str()),
@@ -254,7 +254,7 @@ class Composition
             char comment[81] = "";
             VN_constructPictureComment((name + (hasFields ? ".1" : "")).c_str(), 0, comment);
             if (sscanf(comment, "SUBREGION %d %d", &state.x, &state.y) == 2 && hasFields)
-                state.y *= 2; // it counts the lines of the field
+                state.y *= 2; // the position in a field file counts the field's lines
             if (!picture.alpha && number == 0 && (layer.mode == VN_LAYER_OVER || layer.mode == VN_LAYER_GLOW))
                 vn_printMessage(VN_SEVERITY_WARNING, "File %s has no alpha channel: it covers what is below.",
                                 (layer.name + ending).c_str());
@@ -270,17 +270,17 @@ class Composition
         const bool glows = layer.mode == VN_LAYER_GLOW;
         vn_layPicture(whole(), picture, state.x, state.y, glows ? VN_LAYER_OVER : layer.mode, state.factor,
                       depths.data(), job.hasDepths ? itsDepths.data() : nullptr);
-        if (glows && picture.alpha) // else it has no edge
+        if (glows && picture.alpha) // without alpha there is no edge to glow
             vn_layGlow(whole(), picture, state.x, state.y, layer.radius, state.factor);
     }
 
     const vn_Composite &job;
-    const bool hasFourDigits; // as the frames that are there
+    const bool hasFourDigits; // like the existing frames
     int count = 1, number = 0,
-        frame = 0; // pictures to make, the one under way, its distance from the first frame
+        frame = 0; // pictures to make, current picture, its distance from the first frame
     Temporary former;
     std::array<std::vector<uint8_t>, 4> planes;
-    std::vector<float> depths; // the nearer the greater
+    std::vector<float> depths; // greater values are nearer
     vn_ScreenPicture screen;
 };
 } // namespace

@@ -1,5 +1,5 @@
-// The part of a texture's picture that is used, chosen on a large view. What doesn't fit into that is reached with a small one
-// beside it, and with scroll bars.
+// Crops a texture's picture in a large view. If the picture doesn't fit into the view, the user moves it with a small
+// overview or with scroll bars.
 
 #include <algorithm>
 #include <string>
@@ -32,10 +32,10 @@ namespace
 constexpr int FILE_OF_EDITOR = 5;
 using enum dialogs::crop_picture::Item;
 
-// A scroll bar along its longer side: an arrow at each end, and between them the thumb
+// A scroll bar along one axis: an arrow at each end, and the thumb between them
 struct Bar {
-    int start, end, side;   // side of the arrows
-    int total, first, last; // of the picture, and what is seen of it
+    int start, end, side;   // side: length of an arrow
+    int total, first, last; // size of the picture, and its visible part
 
     int trough() const { return end - start + 1 - 2 * side; }
     int thumbStart() const { return start + side + trough() * first / total; }
@@ -82,7 +82,7 @@ class CropDialog
     }
     CropDialog(const CropDialog &) = delete;
 
-    // False: cancelled
+    // Returns false if the user cancels.
     bool run(__VN_LclMap *texture, const std::string &file)
     {
         VN_dialogDraw(dialog);
@@ -109,7 +109,7 @@ class CropDialog
   private:
     const VN_Scroll &at(int item) const { return dialog->items[item - 1]; }
 
-    // Without its frame, in the window
+    // Returns the area of an item inside its frame, in the window's coordinates.
     VN_Irect inside(int item) const
     {
         const VN_Scroll &area = at(item);
@@ -123,7 +123,7 @@ class CropDialog
         vn_bindCrop(&view, texture, dialog, 1, 1);
     }
 
-    // ---- What is seen
+    // ---- The visible part
 
     void look(int x, int y)
     {
@@ -196,7 +196,7 @@ class CropDialog
             else
                 vn_dialogBox(colour, area.x1 + margin, from + margin, area.x2 - margin, to - margin);
         };
-        // The tip, and the two corners across from it
+        // tip: position of the arrow's tip; back: of the two opposite corners
         const auto arrow = [&](int tip, int back) {
             const int across = (isFlat ? area.y1 : area.x1) + shape.side / 2, half = shape.side / 3;
             if (isFlat)
@@ -247,7 +247,7 @@ class CropDialog
         }
     }
 
-    // ---- The user
+    // ---- Events
 
     void handle(int item)
     {
@@ -296,7 +296,7 @@ class CropDialog
         if (!file)
             return;
         VN_cursorChange(VN_CURSOR_BUSY);
-        const ReplaceColleagues also; // the user was asked
+        const ReplaceColleagues also; // the user has agreed
         VN_PictureRGBA *part = VN_cropPic(view.picture, view.crop);
         if (!part || !VN_pictureRGBAWrite(file->path.c_str(), part, file->name.c_str()))
             vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", file->path.c_str());
@@ -306,7 +306,7 @@ class CropDialog
 
     static inline CropDialog *shown;
     VN_CropView &view;
-    VN_CropView navigator = {}; // its crop is what is seen in the other one
+    VN_CropView navigator = {}; // its crop is the visible part of `view`
     __VN_Dialog *const dialog;
     const VN_Irect place;
     const int scaleX, scaleY;
@@ -326,7 +326,7 @@ void vn_cropDialog(VN_CropView *view, __VN_Dialog *editor, __VN_LclMap *texture)
     bool isAccepted = false;
     try {
         isAccepted = CropDialog(view, dialog).run(texture, vn_typedText(editor, FILE_OF_EDITOR));
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // no further input can come
     }
     VN_dialogClose(dialog);
     if (!isAccepted)

@@ -49,7 +49,7 @@ static VN_Irect boundsOf(const VN_PictureRGBA &picture)
     return {0, picture.width - 1, 0, picture.height - 1};
 }
 
-// In order, inside, and at least two pixels
+// Orders the range and limits it to the picture. It has at least two pixels.
 static void fitRange(int32_t *low, int32_t *high, int last)
 {
     *low = std::clamp(*low, 0, last);
@@ -67,13 +67,13 @@ static VN_Irect fitted(VN_Irect crop, const VN_PictureRGBA &picture)
     return crop;
 }
 
-// What one program counts from the top, the other counts from below.
+// Converts between rows counted from the top and rows counted from the bottom.
 static VN_Irect turnedOver(const VN_Irect &crop, int height)
 {
     return {crop.xmin, crop.xmax, height - 1 - crop.ymax, height - 1 - crop.ymin};
 }
 
-// ---- Life
+// ---- Making and placing views
 
 static void dispose(VN_CropView *view, VN_PictureRGBA **picture)
 {
@@ -144,9 +144,9 @@ int vn_cropViewNewPicture(VN_CropView *view, const char *name, int force)
     return isThere ? 1 : 2;
 }
 
-// ---- What is shown
+// ---- The shown picture
 
-// As large as the view allows, with the same proportions
+// Returns the largest size that fits into the view with the same proportions.
 static std::pair<int, int> fitInto(const VN_CropView &view, int width, int height)
 {
     const float across = float(view.viewWidth) / float(width), up = float(view.viewHeight) / float(height);
@@ -154,7 +154,7 @@ static std::pair<int, int> fitInto(const VN_CropView &view, int width, int heigh
     return {std::max(int(float(width) * scale), 1), std::max(int(float(height) * scale), 1)};
 }
 
-// The way in which textures lie when u and v are exchanged
+// Exchanges rows and columns, for textures with u and v exchanged.
 static VN_PictureRGBA *transposed(VN_PictureRGBA *picture)
 {
     const int width = picture->width, height = picture->height;
@@ -198,7 +198,7 @@ static VN_PictureRGBA *makeTiled(const VN_CropView &view)
     return made;
 }
 
-// The box lies over the whole picture, or over what is seen of it.
+// Converts a pixel of the picture to a position in the view.
 static int boxPlace(int pixel, int size, int shownSize, int start)
 {
     return start + (size > 1 ? (shownSize - 1) * pixel / (size - 1) : 0);
@@ -224,7 +224,7 @@ static int pixelBelow(int place, int size, int shownSize, int start)
     return shownSize > 1 ? (size - 1) * (place - start) / (shownSize - 1) : 0;
 }
 
-// What lies below the box
+// Returns the pixels of the picture below the box.
 static VN_Irect pixelsBelow(const VN_CropView &view)
 {
     const VN_Irect &shown = view.displayRect, &box = view.box;
@@ -239,7 +239,7 @@ static VN_Irect pixelsBelow(const VN_CropView &view)
             pixelBelow(box.ymax, height, heightOf(shown), shown.ymin)};
 }
 
-// The whole picture in the view, or beyond it
+// Returns the bounds of the whole picture in the view's coordinates; it can be larger than the view.
 static VN_Irect limitOf(const VN_CropView &view)
 {
     const VN_Irect &shown = view.displayRect;
@@ -343,7 +343,7 @@ void vn_cropViewViewMode(VN_CropView *view, int mode, __VN_LclMap *texture)
 
 namespace
 {
-// In the pop-up planes over the view, so that the picture below stays
+// Draws in the pop-up planes over the view, so that the picture needn't be redrawn.
 class OverView
 {
   public:
@@ -431,7 +431,7 @@ void vn_cropViewDraw(VN_CropView *view, int handles)
 {
     if (!view->picture)
         return;
-    drawBox(*view, VN_dialogClear, handles); // which may lie elsewhere now
+    drawBox(*view, VN_dialogClear, handles); // the new box can be elsewhere
     prepare(view);
     const VN_PictureRGBA *shown = view->current;
     if (!shown)
@@ -449,9 +449,9 @@ void vn_cropViewDraw(VN_CropView *view, int handles)
         drawBox(*view, vn_cropColor, handles);
 }
 
-// ---- The user
+// ---- Events
 
-// In the crop dialog, else in the texture editor: x, then y, minimum and maximum. Rows count from below.
+// Items of the texture editor and of the crop dialog: minimum and maximum of x, then of y. Rows count from the bottom.
 static constexpr int fields[2][4] = {
     {dialogs::texture_file_2d::CROP_U_MIN, dialogs::texture_file_2d::CROP_U_MAX,
      dialogs::texture_file_2d::CROP_V_MIN, dialogs::texture_file_2d::CROP_V_MAX},
@@ -468,7 +468,7 @@ void vn_cropShowNumbers(const VN_CropView &view, __VN_Dialog *dialog, bool isCro
 namespace
 {
 
-// Drags an edge, a corner or the whole box, until the button is let go
+// Drags an edge, a corner or the whole box until the button is released.
 class CropDrag
 {
   public:
@@ -514,7 +514,7 @@ class CropDrag
                 gl::getvaluator(gl::MOUSEY) - originY - view->screenRect.ymin};
     }
 
-    // Both null: the box moves.
+    // Drags these edges of the box. If both are null, moves the whole box.
     void follow(int32_t *edgeX, int32_t *edgeY, bool hasHandles = true)
     {
         const bool moves = !edgeX && !edgeY;
@@ -548,7 +548,8 @@ class CropDrag
             std::swap(view->box.ymin, view->box.ymax);
     }
 
-    // A pixel of the view can be many of the picture: what the user didn't move stays exact.
+    // A pixel of the view can cover many pixels of the picture, so edges that the user didn't move keep their exact
+    // value.
     void cropByBox(const VN_Irect &formerBox, const VN_Irect &formerCrop, bool keepsSize)
     {
         static constexpr std::pair<int32_t VN_Irect::*, int32_t VN_Irect::*> axes[] = {

@@ -25,7 +25,7 @@
 #include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
 
-static constexpr int border = 7; // pixels round the picture
+static constexpr int border = 7; // pixels around the picture
 
 namespace
 {
@@ -48,9 +48,9 @@ class Flipbook
         try {
             while (obey() && !areAllHeld()) {
             }
-        } catch (const gl::NoInput &) { // nobody is there any more
+        } catch (const gl::NoInput &) { // no further input can come
         }
-        vn_statusUserGoesOn(); // how to exit need not be read any more
+        vn_statusUserGoesOn(); // removes the message on how to exit
         gl::qreset();
         gl::winset(window);
         gl::rectzoom(1, 1);
@@ -106,7 +106,7 @@ class Flipbook
             width = picture.width;
             height = picture.height;
             if (!fits(zoomX, zoomY) && zoomX == 1 && zoomY == 1)
-                detail = gl::detail(); // the display may have more pixels than the screen
+                detail = gl::detail(); // a display can have several pixels for each screen unit
             if (!fits(zoomX, zoomY))
                 return refuse(fits(1, 1) ? "Zoom factors are too large !"
                                          : "Pictures are too large for the screen !");
@@ -124,7 +124,7 @@ class Flipbook
 
     // ---- The window
 
-    // The frame around it may lie outside.
+    // Only the picture has to fit on the screen, not the frame around it.
     bool fits(int x, int y) const
     {
         return width * x <= (VN_xmaxscreen + 1) * detail && height * y <= (VN_ymaxscreen + 1) * detail;
@@ -192,9 +192,9 @@ class Flipbook
         VN_frameCurrent = frame;
     }
 
-    // ---- The user
+    // ---- Events
 
-    // While it lives, the controls of time are those of the flipbook.
+    // Makes the time controls work on the flipbook for as long as this object lives.
     class TimeControls
     {
       public:
@@ -239,7 +239,7 @@ class Flipbook
         return vn_isPressed(gl::LEFTMOUSE) && vn_isPressed(gl::MIDDLEMOUSE) && vn_isPressed(gl::RIGHTMOUSE);
     }
 
-    // False: the user has seen enough
+    // Handles an event. Returns false if the user ends the flipbook.
     bool obey()
     {
         short value = 0, x = 0, y = 0;
@@ -277,8 +277,8 @@ class Flipbook
 
     const vn_Flipbook book;
     int zoomX, zoomY, width = 0, height = 0, window = -1;
-    int detail = 1; // pixels of the pictures along the side of one of the screen's, while they aren't zoomed
-    std::vector<std::vector<uint32_t>> frames; // as lrectwrite takes them
+    int detail = 1;                            // display pixels for each screen unit, used only without zoom
+    std::vector<std::vector<uint32_t>> frames; // in the format of lrectwrite
 };
 } // namespace
 

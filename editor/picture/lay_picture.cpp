@@ -16,13 +16,13 @@ static uint8_t over(int top, int below, int alpha)
     return uint8_t(std::min(255, top + (below * (255 - alpha) + 127) / 255));
 }
 
-// part of a, the rest of b
+// Returns `part` of a and the rest from b.
 static uint8_t mixed(int a, int b, float part)
 {
     return uint8_t(std::clamp(float(a - b) * part + float(b), 0.0f, 255.0f));
 }
 
-// A channel of a pixel. The alpha is the layer's
+// Returns a channel of a pixel after the layer is laid over it. alpha: of the layer
 static uint8_t laid(vn_LayerMode mode, int ours, int its, int alpha, float factor)
 {
     switch (mode) {
@@ -59,7 +59,7 @@ static int lightOf(const VN_Picture &picture, size_t pixel)
 void vn_layPicture(const VN_Picture &frame, const VN_Picture &layer, int x, int y, vn_LayerMode mode,
                    float factor, float *depths, const float *layerDepths)
 {
-    constexpr int outside = INT16_MAX + 1; // for every picture
+    constexpr int outside = INT16_MAX + 1; // outside any picture
     const int left = std::clamp(x, -outside, outside),
               top = frame.height - std::clamp(y, -outside, outside) - layer.height; // row of the frame
     const bool hides = mode == VN_LAYER_COPY || mode == VN_LAYER_OVER || mode == VN_LAYER_OVER_WIDE;
@@ -87,7 +87,7 @@ void vn_layPicture(const VN_Picture &frame, const VN_Picture &layer, int x, int 
 
 namespace
 {
-// Light without the rest of the picture; its alpha is the layer's
+// The light around the layer, in a picture as large as the frame. Its alpha is that of the layer.
 struct Shine {
     explicit Shine(const VN_Picture &frame) : picture(frame)
     {
@@ -103,7 +103,7 @@ struct Shine {
 };
 } // namespace
 
-// Pixels beside the layer that are brighter than its own next to them
+// Takes the pixels beside the layer that are brighter than the layer's adjacent pixels.
 static void takeEdges(const VN_Picture &frame, const VN_Picture &shine)
 {
     const auto take = [&](size_t inside, size_t beside) {
@@ -122,12 +122,12 @@ static void takeEdges(const VN_Picture &frame, const VN_Picture &shine)
         }
 }
 
-// Each pixel of the layer gets the mean of all round it that are the layer's or lit, the farther the less of their light.
+// Each pixel of the layer gets the average light around it. Light decreases with the distance.
 static void spread(const VN_Picture &shine, int radius)
 {
     const int width = shine.width, height = shine.height;
     std::vector<std::array<int, 3>> light(size_t(width) * size_t(height));
-    std::vector<int> counted(size_t(width + 1) * size_t(height + 1)); // above and left of a corner
+    std::vector<int> counted(size_t(width + 1) * size_t(height + 1)); // pixels above and left of a corner
     const auto corner = [&](int x, int y) -> int & {
         return counted[size_t(std::clamp(y, 0, height)) * size_t(width + 1) +
                        size_t(std::clamp(x, 0, width))];
@@ -169,7 +169,7 @@ void vn_layGlow(const VN_Picture &frame, const VN_Picture &layer, int x, int y, 
     vn_layPicture(frame, shine.picture, 0, 0, VN_LAYER_GLOW, factor);
 }
 
-// ---- Two pictures
+// ---- Functions for two pictures
 
 int compositePicture(VN_Picture *frame, VN_Picture *layer, short x, short y, short mode, float factor)
 {

@@ -1,15 +1,15 @@
 #pragma once
 
-// Dialogs of the Tools module for pictures and sequences of them
+// Dialogs of the Tools module for pictures and sequences
 
-// ---- Pictures of other programs
+// ---- Pictures in foreign formats
 
 void vn_dialogPictureImportAlias();
 void vn_dialogPictureImportArtisan();
 void vn_dialogPictureImportAurora();
 void vn_dialogPictureImportEverest();
 void vn_dialogPictureImportRaw();
-void vn_dialogPictureImportRgb(int alpha); // 1 .rgba
+void vn_dialogPictureImportRgb(int alpha); // alpha 1: .rgba files
 void vn_dialogPictureImportSgi();
 void vn_dialogPictureImportTarga();
 void vn_dialogPictureImportTiff();
@@ -29,7 +29,7 @@ void vn_dialogPictureExportVertigo();
 void vn_dialogPictureExportWavefront();
 void vn_dialogPictureExportYuv();
 
-// ---- The system's own
+// ---- Pictures in the system's own format
 
 int vn_pictureEffectDialog();
 void vn_dialogComposite();

@@ -85,7 +85,7 @@ void vn_ScreenPicture::draw(const VN_Picture &picture, int frame)
     gl::gflush();
 }
 
-// A click can be too short to be seen while it is held.
+// Also finds clicks that are already over.
 bool vn_ScreenPicture::isPressed()
 {
     return VN_mouseInterrupt() || vn_buttonHeld();
@@ -96,7 +96,7 @@ static bool isWhole(const VN_Picture &picture)
     return picture.fields == VN_FIELD_BOTH || picture.fields == VN_FIELD_NONE;
 }
 
-// Through the modules of the other formats, whose rows come from below
+// Reads the picture with the image library, whose rows start at the bottom.
 static bool readForeignImage(const char *path, VN_Picture *picture)
 {
     const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(path, nullptr));

@@ -5,7 +5,7 @@
 
 struct VN_Picture;
 
-// Pictures in the middle of the whole screen, one after the other. The last one stays until the user presses a button
+// Shows pictures in the middle of the screen, one after the other. The last one stays until the user presses a button.
 class vn_ScreenPicture
 {
   public:
@@ -13,18 +13,19 @@ class vn_ScreenPicture
     ~vn_ScreenPicture();
     vn_ScreenPicture(const vn_ScreenPicture &) = delete;
 
-    // As renders show it. One that is larger than the display is shown smaller, which the user is told
+    // Shows the picture as renders do. Pictures larger than the display are reduced, and a note tells the user.
     void show(const VN_Picture &picture, int frame = -1);
-    static bool isPressed(); // a button of the mouse, or the tablet's
+    static bool isPressed(); // a button of the mouse or the tablet
 
   private:
     void draw(const VN_Picture &picture, int frame);
 
     bool isOpen = false;
-    std::string remark; // for the last one
+    std::string remark; // for the last picture
     int32_t formerMode = 0;
 };
 
-// Picture files there. pixelRatio 1: as wide as the display needs it
+// Show picture files this way. pixelRatio 1: scales pictures whose pixels aren't square.
 void vn_fileShow(const char *path, int pixelRatio);
-void vn_sequenceShow(const char *path, int endFrame, int pixelRatio); // path: the first one of it; endFrame before it: to its end
+// path: the first picture. endFrame: if it is lower than the number of that picture, shows the sequence to its end.
+void vn_sequenceShow(const char *path, int endFrame, int pixelRatio);

@@ -1,4 +1,4 @@
-// Looks at pictures and sequences, and at what their files say.
+// Browses pictures and sequences, and shows information from their files
 
 #include <initializer_list>
 #include <string>
@@ -44,7 +44,7 @@ static void browse(__VN_Dialog *dialog)
     vn_FileView files(dialog, ".pic", vn_currentDirectory().c_str());
     std::string named;
     int shownFrame = VN_getTexedLong(dialog, FRAME);
-    const auto follow = [&] { // the name may be typed, too
+    const auto follow = [&] { // the user can also type the name
         if (files.path() == named)
             return;
         named = files.path();
@@ -79,7 +79,7 @@ void vn_dialogPictureBrowse()
     VN_setTexed(dialog, FRAME, std::to_string(VN_frameCurrent).c_str());
     try {
         browse(dialog);
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // no further input can come
     }
     vn_sequenceIconFrame = -1;
     VN_dialogClose(dialog);

@@ -1,4 +1,4 @@
-// What is to be composited: the picture, and its layers, which stay from one time to the next.
+// The dialogs for composites. They keep their content from one time to the next.
 
 #include "editor/picture/composite.h"
 
@@ -43,9 +43,9 @@ static bool refuse(const char *format, const std::string &name)
     return false;
 }
 
-// ---- Aspects
+// ---- Pixel aspect
 
-// The one chosen; cancelled: the one given
+// Returns the chosen aspect or, if the user cancels, the given one.
 static float askForAspect(float aspect)
 {
     using enum dialogs::picture_aspect::Item;
@@ -83,7 +83,7 @@ static float askForAspect(float aspect)
         item = VN_dialogGetEvent(dialog);
         if (item >= FIRST_FORMAT && item <= FROM_SIZE)
             choose(item);
-        // What was typed last counts too.
+        // Includes text that wasn't confirmed with Enter.
         const float value = valueOf(chosen());
         const bool isClicked = item >= FIRST_FORMAT && item <= HEIGHT;
         if (!isClicked && (item != OK || value == known))
@@ -103,7 +103,7 @@ static float askForAspect(float aspect)
     return item == OK ? result : aspect;
 }
 
-// ---- A layer
+// ---- Editing a layer
 
 namespace
 {
@@ -225,7 +225,7 @@ class LayerDialog
     const bool isAnimated;
 };
 
-// ---- The job
+// ---- The composite
 
 std::vector<vn_Layer> layers;
 
@@ -234,7 +234,7 @@ class CompositeDialog
   public:
     explicit CompositeDialog(__VN_Dialog *opened) : dialog(opened), rows(opened, LAYERS) { showLayers(-1); }
 
-    // False: cancelled
+    // Returns false if the user cancels.
     bool run(vn_Composite *job)
     {
         showUsable();
@@ -271,7 +271,7 @@ class CompositeDialog
         VN_setStateGhost(dialog, RATIO, asLayer);
     }
 
-    // What isn't given follows from the rest.
+    // Computes what isn't given from the other values.
     void fitSize() const
     {
         const float aspect = VN_getTexedFloat(dialog, ASPECT), ratio = VN_getTexedFloat(dialog, RATIO);
@@ -335,7 +335,7 @@ class CompositeDialog
         }
     }
 
-    // A new one comes above the selected one.
+    // A new layer is added above the selected one.
     void edit(int place, const vn_Layer &layer)
     {
         __VN_Dialog *opened = VN_dialogOpen(dialogs::layer::DIALOG);
@@ -402,7 +402,7 @@ void vn_dialogComposite()
     bool isAccepted = false;
     try {
         isAccepted = CompositeDialog(dialog).run(&job);
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // no further input can come
     }
     VN_dialogClose(dialog);
     if (isAccepted)

@@ -1,4 +1,4 @@
-// Outlines in pictures become splines of the scene.
+// Converts outlines in pictures to splines of the scene
 
 #include "core/picture/contours.h"
 
@@ -29,13 +29,14 @@
 #include "editor/ui/file_lists.h"
 #include "platform/gl/gl.h"
 
-// A curve with its middle at the place of its model. The picture is 12 units wide, and its middle is that of the scene.
+// Adds a curve, centred on the position of its model. The picture is 12 units wide, and its centre is at that of the
+// scene.
 static void addSpline(std::vector<VN_Vector> outline, const VN_Picture &picture)
 {
     my_contour contour = {int32_t(outline.size()) - 1, outline.data()};
     std::vector<int16_t> corners(outline.size());
     VN_findDiscontinuity(&contour, corners.data());
-    // The fit needs some places to start from.
+    // The fit needs some corners to start from.
     for (int quarter = 0; quarter <= 4; ++quarter)
         corners[size_t(contour.nbPoints) * size_t(quarter) / 4] = 1;
     VN_Spline *spline = VN_bezierFitContour(&contour, corners.data());
@@ -63,7 +64,7 @@ static void addSpline(std::vector<VN_Vector> outline, const VN_Picture &picture)
     vn_addNewModel(model);
 }
 
-// False: given up
+// Returns false if the user stops it.
 static bool extract(const std::string &file, float threshold, int fewest, int gap)
 {
     VN_Picture picture = {};
@@ -83,7 +84,7 @@ static bool extract(const std::string &file, float threshold, int fewest, int ga
     return !vn_isGivenUp();
 }
 
-// For all of them alike
+// Asks for the settings once for all files.
 static void askAndExtract(const VN_Textlist &files)
 {
     using enum dialogs::contours::Item;
@@ -110,7 +111,7 @@ void vn_dialogExtractContours()
     try {
         if (files && files->count > 0)
             askAndExtract(*files);
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // no further input can come
     }
     VN_textListDispose(&files);
 }

@@ -1,4 +1,4 @@
-// Changed copies of picture files: mirrored, of another size, turned.
+// Makes changed copies of picture files: mirrored, resized, rotated
 
 #include <math.h>
 
@@ -33,14 +33,14 @@ using enum dialogs::picture_effect::Item;
 namespace
 {
 
-// What is asked for
+// What the user asks for
 struct Effect {
     bool mirrors, isUpsideDown;
     int quarters;
-    int scaling; // NO_SCALE, BY_FACTORS, TO_SIZE
+    int scaling; // an item: NO_SCALE, BY_FACTORS or TO_SIZE
     float across, down;
     bool isWhole, reduces;
-    float blur; // below 0.1: no filter
+    float blur; // radius; below 0.1: no filter
 };
 
 bool refuse(const char *reason)
@@ -66,7 +66,7 @@ bool scale(const Effect &effect, VN_Picture *picture)
         across = across >= 1 ? across / picture->width : 0;
         down = down >= 1 ? down / picture->height : 0;
     }
-    // One alone keeps the proportions.
+    // If only one factor is given, the proportions stay.
     if (across < 0.0001f)
         across = down < 0.0001f ? 1 : down;
     if (down < 0.0001f)
@@ -148,7 +148,7 @@ class EffectDialog
         VN_setStateGhost(dialog, BLUR, !canFilter || !isOn(FILTER));
     }
 
-    // ---- The file
+    // ---- Files
 
     void list()
     {
@@ -190,7 +190,7 @@ class EffectDialog
         VN_setItemTitle(dialog, HEIGHT, std::to_string(height).c_str());
     }
 
-    // ---- What is to be done
+    // ---- The dialog
 
     void handle(int item)
     {
@@ -266,7 +266,7 @@ class EffectDialog
     __VN_Dialog *dialog;
     char *directory;
     VN_Textlist *files = nullptr;
-    // With its directory: the user may go on to another one. It stays in the dialog from one time to the next.
+    // Path of the selected file, kept from one time to the next: the user can change the directory meanwhile.
     static inline std::string selected;
 };
 } // namespace
@@ -278,7 +278,7 @@ int vn_pictureEffectDialog()
         return 1;
     try {
         EffectDialog(dialog).run();
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // no further input can come
     }
     VN_dialogClose(dialog);
     return 1;

@@ -1,5 +1,4 @@
-// Picture files of other programs are converted, and the system's own for them: any number at a time, with the options of the
-// format.
+// Converts picture files from and to foreign formats: any number at a time, with the options of the format
 
 #include <stdint.h>
 #include <stdio.h>
@@ -38,10 +37,10 @@
 
 namespace
 {
-// A file under way
+// A file that is being converted
 struct Job {
     std::string from, to, comment;
-    int toggles[3] = {}; // of the format's dialog, in its order
+    int toggles[3] = {}; // of the format's dialog, in the order of `toggles`
     VN_Picture picture = {};
 };
 
@@ -50,16 +49,16 @@ struct Toggle {
 };
 
 struct Format {
-    const char *word, *suffix; // that of the files to choose from
-    int dialog;                // with the options; 0 none
+    const char *word, *suffix; // name of the format, and the suffix of files to choose
+    int dialog;                // with the options; 0: none
     int comment = 0;
     std::span<const Toggle> toggles = {};
-    bool hasSize = false;          // the user knows how large such pictures are
-    const char *failure = nullptr; // with the name; null: the converter has told
+    bool hasSize = false;          // the file doesn't store the size, so the user types it
+    const char *failure = nullptr; // message with the name; null: the converter reports
     bool (*convert)(Job *job) = nullptr;
-    std::string (*name)(const Job &job) = nullptr;      // of the new file; null: that of the old one
+    std::string (*name)(const Job &job) = nullptr;      // name of the new file; null: like the old one
     const char *written = nullptr;                      // suffixes of exports, as in VN_ForeignPicture
-    bool (*accepts)(const std::string &path) = nullptr; // null: all files. Tells why not
+    bool (*accepts)(const std::string &path) = nullptr; // null: all files. Tells the user why not
 };
 } // namespace
 
@@ -71,9 +70,9 @@ static void report(const char *text, const std::string &name, int severity)
     VN_statusDisplayMessage(told.c_str(), severity);
 }
 
-// ---- The options of all files ----
+// ---- Options for all files ----
 
-// Planes that lie one after the other can be packed, interleaved ones can't.
+// TIFF files can only be packed if the channels are stored separately.
 static void keepTiffPossible(__VN_Dialog *dialog, int item)
 {
     using enum dialogs::export_tiff_picture::Item;
@@ -85,7 +84,7 @@ static void keepTiffPossible(__VN_Dialog *dialog, int item)
         VN_setStateItem(dialog, PACKED, 0);
 }
 
-// False: cancelled
+// Returns false if the user cancels.
 static bool askOptions(const Format &format, Job *job)
 {
     if (!format.dialog)
@@ -111,7 +110,7 @@ static bool askOptions(const Format &format, Job *job)
             if (format.comment)
                 job->comment = vn_typedText(dialog, format.comment);
             if (format.hasSize) {
-                using enum dialogs::import_raw_picture::Item; // RGB files have the same
+                using enum dialogs::import_raw_picture::Item; // import_rgb_picture has the same items
                 const auto typed = [dialog](int item) {
                     const int size = VN_getTexedLong(dialog, item);
                     return int16_t(size <= INT16_MAX ? std::max(size, 0) : 0);
@@ -130,11 +129,11 @@ static bool hasSize(const Job &job)
     return false;
 }
 
-// ---- Many files ----
+// ---- Converting files ----
 
-static constexpr const char *rawPlanes = "r"; // and a file for each other plane
+static constexpr const char *rawPlanes = "r"; // files for the other channels are written, too
 
-// Those that may take the places of older files
+// Asks for files, and leaves out those whose result would replace a file that the user wants to keep.
 static std::vector<Job> askForJobs(const Format &format, const std::string &title, const char *suffix)
 {
     std::vector<Job> jobs;
@@ -181,14 +180,14 @@ static void convertAll(const Format &format, const std::string &title, const cha
 {
     VN_statusDisplayMessage(title.c_str(), VN_SEVERITY_STATUS);
     int done = 0, failed = 0;
-    bool isEnded = false; // what is converted stays
+    bool isEnded = false; // finished files are kept
     for (Job &job : askForJobs(format, title, suffix)) {
         if ((isEnded = done + failed > 0 && vn_wasPressed(gl::ESCKEY)))
             break;
         vn_statusWork((title + " of " + VN_shortName(job.from.c_str()) + "... Escape ends it.").c_str());
         ++(convert(&job) ? done : failed);
     }
-    if (isEnded || (done && !failed)) // else it still says why
+    if (isEnded || (done && !failed)) // otherwise the last error stays visible
         vn_printMessage(VN_SEVERITY_STATUS,
                         isEnded ? "Ended after %d conversion(s)." : "Done %d conversion(s).", done);
 }
@@ -220,11 +219,11 @@ static void exportTo(const Format &format)
     });
 }
 
-// ---- Names ----
+// ---- File names ----
 
 static std::string withPrefix(const std::string &path, char prefix)
 {
-    const size_t name = path.rfind('/') + 1; // npos + 1 = 0
+    const size_t name = path.rfind('/') + 1; // 0 if there is no slash, as npos + 1 = 0
     return path.substr(0, name) + prefix + path.substr(name);
 }
 
@@ -239,7 +238,7 @@ static std::string withoutSuffix(const std::string &path)
     return dot == std::string::npos || dot < name ? path : path.substr(0, dot);
 }
 
-// ---- Formats to read ----
+// ---- Import formats ----
 
 template <int (*Read)(const char *name, VN_Picture *picture)>
 static bool read(Job *job)
@@ -264,7 +263,7 @@ static bool readTiff(Job *job)
     return VN_pictureReadTiff(job->from.c_str(), &job->picture, job->toggles[0] ? macBinarySize : 0) != -1;
 }
 
-// Both have the same suffix.
+// The format's files have the same suffix as the system's own, so a prefix can tell them apart.
 template <char prefix>
 static std::string nameWithPrefix(const Job &job)
 {
@@ -355,7 +354,7 @@ void vn_dialogPictureImportRaw()
 void vn_dialogPictureImportRgb(int alpha)
 {
     using enum dialogs::import_rgb_picture::Item;
-    // The reader looks whether there is an alpha, and puts its own there.
+    // The reader only checks that this isn't null, and replaces it.
     static uint8_t wanted;
     const auto withAlpha = [](Job *job) {
         job->picture.alpha = &wanted;
@@ -408,7 +407,7 @@ void vn_dialogPictureImportYuv()
     import({"YUV", ".yuv", DIALOG, COMMENT, {}, false, "Cannot open YUV file %s\n", read<VN_pictureReadYuv>});
 }
 
-// ---- Formats to write ----
+// ---- Export formats ----
 
 template <int (*Write)(const char *name, VN_Picture *picture)>
 static bool write(Job *job)
@@ -473,7 +472,7 @@ void vn_dialogPictureExportTiff()
                                              job->toggles[0] ? macBinarySize : 0, job->toggles[1] ? 1 : 2,
                                              !job->toggles[2]) == 1;
               },
-              [](const Job &job) { return job.from + job.comment; }, // what is typed ends its name
+              [](const Job &job) { return job.from + job.comment; }, // appends the typed text
               "tif tiff"});
 }
 void vn_dialogPictureExportVertigo()

@@ -42,14 +42,14 @@ static vn_Flipbook read(__VN_Dialog *dialog, const vn_FileView &files)
     return book;
 }
 
-// Where the last sequence was, played or rendered
+// Returns the directory of the last sequence that was played or rendered.
 static std::string startDirectory()
 {
     return VN_flipbookPath && !vn_directoryObstacle(VN_flipbookPath) ? VN_flipbookPath
                                                                      : vn_currentDirectory();
 }
 
-// A film of every second frame has half the rate. Else the user's own step stays, who may want to leave some out.
+// If only every second frame exists, the rate is halved. A step that the user typed to skip frames isn't changed.
 static void fitStep(__VN_Dialog *dialog, int *fitted, int step)
 {
     if (step == *fitted)
@@ -60,10 +60,10 @@ static void fitStep(__VN_Dialog *dialog, int *fitted, int step)
     *fitted = step;
 }
 
-// False: cancelled
+// Returns false if the user cancels.
 static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
 {
-    static int fittedBefore = 1; // the fields keep what they show
+    static int fittedBefore = 1; // kept like the content of the fields
     int fitted = fittedBefore;
     vn_FileView files(dialog, ".pic", startDirectory().c_str());
     const vn_FormerTexts former(dialog, {FIRST, LAST, STEP, RATE, ZOOM_X, ZOOM_Y});
@@ -102,7 +102,7 @@ void vn_dialogFlipbook()
     bool isAccepted = false;
     try {
         isAccepted = ask(dialog, &book);
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // no further input can come
     }
     VN_dialogClose(dialog);
     if (isAccepted)

@@ -1,4 +1,4 @@
-// What the head of a picture file says
+// Shows the information in the header of a picture file
 
 #include <stdio.h>
 
@@ -63,7 +63,7 @@ void VN_dialPictureInfo(const char *path)
         try {
             while (VN_dialogGetEvent(dialog) != OK) {
             }
-        } catch (const gl::NoInput &) { // nobody is there any more
+        } catch (const gl::NoInput &) { // no further input can come
         }
         VN_dialogClose(dialog);
     }
