@@ -40,4 +40,4 @@ bool vn_cropMoveBox(VN_CropView *view); // drags the whole box; false: the point
 void vn_bindCrop(VN_CropView *view, __VN_LclMap *texture, __VN_Dialog *dialog, int redraw, int inCropDialog);
 void vn_cropShowNumbers(const VN_CropView &view, __VN_Dialog *dialog, bool isCropDialog);
 
-void vn_cropDialog(VN_CropView *view, __VN_Dialog *dialog, __VN_LclMap *texture); // a larger view over `dialog`
+void vn_cropDialog(VN_CropView *view, __VN_Dialog *dialog, __VN_LclMap *texture); // a large one over `dialog`

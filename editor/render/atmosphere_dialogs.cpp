@@ -1,4 +1,4 @@
-// Fading by depth, layered fog and ambience of the render. Their colours are shown where they are changed, in RGB.
+// The dialogs for depth fading, layered fog and ambient light. Colour fields are drawn in RGB mode.
 
 #include "editor/render/atmosphere_dialogs.h"
 
@@ -29,11 +29,11 @@
 namespace
 {
 struct Atmosphere {
-    int number, ok, cancel, key, palette; // key 0: can't be keyed
+    int number, ok, cancel, key, palette; // key 0: can't be animated
     vn_ColourFields fields;
     std::array<float *, 3> colour;
     int *model;
-    int16_t *active; // null: always is
+    int16_t *active; // null: always active
     std::vector<vn_NumberField> numbers;
     void (*saveKey)() = nullptr;
 
@@ -46,10 +46,10 @@ struct Atmosphere {
     }
 };
 
-using dialogs::depth_fading::ACTIVE; // layered fog has it there, too
+using dialogs::depth_fading::ACTIVE; // the dialog for layered fog has the same item
 } // namespace
 
-// Colour models, kept from one opening to the next
+// Colour models, kept while the dialogs are closed
 static int atmosphereModel = VN_COLOUR_RGB, ambienceModel = VN_COLOUR_RGB;
 
 int VN_depGetColMode()
@@ -57,7 +57,7 @@ int VN_depGetColMode()
     return atmosphereModel;
 }
 
-// The items have the same names in all three dialogs, of which one has no key.
+// The items have the same names in all three dialogs; one dialog has no item for keys.
 template <class Item>
 static Atmosphere atmosphere(const std::array<float *, 3> &colour, int *model, int16_t *active = nullptr,
                              const std::vector<vn_NumberField> &numbers = {}, void (*saveKey)() = nullptr)
@@ -143,7 +143,7 @@ static void store(__VN_Dialog *dialog, const Atmosphere &what)
     what.store(vn_colourFieldsGet(dialog, what.fields, *what.model));
 }
 
-// 1 accepted, 0 cancelled, -1 not shown. shader: of the atmosphere, null without
+// Returns 1 if the user accepts, 0 if not, -1 if the dialog can't be opened. shader: of the atmosphere, or null
 static int run(const Atmosphere &what, VN_UdfUiControls *shader = nullptr)
 {
     const vn_InRgb inRgb;

@@ -1,4 +1,4 @@
-// One frame at once, on the screen: the previews of the editors.
+// Renders one frame directly to the screen, for the previews of the editors
 
 #include <algorithm>
 
@@ -28,7 +28,7 @@
 #include "editor/render/rgb_window.h"
 #include "platform/gl/gl.h"
 
-// The settings of previews take the place of the render's.
+// Replaces the render settings by those for previews.
 static void usePreviewSettings(bool inDialog)
 {
     VN_RenControl &control = VN_ren;

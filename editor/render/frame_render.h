@@ -2,5 +2,5 @@
 
 struct __VN_Dialog;
 
-// One frame on the screen, in the dialog's panel or (null) a window
+// Renders the current frame on the screen: in the dialog's panel or, if `dialog` is null, in a window.
 void vn_frameRender(int allVisible, __VN_Dialog *dialog);

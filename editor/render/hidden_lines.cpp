@@ -1,4 +1,4 @@
-// The lines that a scene's surfaces don't hide, in a view
+// Draws a scene without hidden lines in a view
 
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
@@ -39,7 +39,7 @@ void vn_drawVisibleLines(const __VN_Grafport *view, const std::vector<vn_Visible
     gl::swapbuffers();
 }
 
-// A click can be too short to be seen while it is held: then its press still waits.
+// Waits for a click. A short click can be over before it is seen as held, but its press is still in the queue.
 void vn_waitAtDrawing()
 {
     VN_displayStatus("Press a mouse button to continue...");

@@ -1,7 +1,7 @@
 #pragma once
 
-// Line files, as the Tools module handles them
+// Dialogs for line files in the Tools module
 
-int vn_dialogLinShow(int sequence); // plays one file, or a sequence; 0 cancelled or refused
-int vn_dialogLinInfo();             // tells what a file holds; 0 nothing shown
+int vn_dialogLinShow(int sequence); // plays a file or a sequence; 0: cancelled or refused
+int vn_dialogLinInfo();             // shows the content of a file; 0: nothing was shown
 void vn_dialogLaserWriter();        // prints

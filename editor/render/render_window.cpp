@@ -1,4 +1,4 @@
-// Where the renderer shows its pictures: in the middle of the screen, when they fit.
+// Shows rendered pictures in the middle of the screen
 
 #include "editor/render/render_window.h"
 
@@ -47,7 +47,7 @@ void VN_closeRenderWindow(const VN_RenControl *control)
     vn_tellIfReduced(*control);
 }
 
-// ---- The picture in it
+// ---- The picture in the window
 
 vn_ShownPicture vn_shownPicture(int width, int height)
 {
@@ -77,7 +77,7 @@ vn_ShownPicture vn_shownPicture(const VN_RenControl &control)
 void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
                  const uint32_t *pixels)
 {
-    // Each pixel of the display shows the one below its lower left corner.
+    // Each display pixel shows the picture pixel at its lower left corner.
     const auto firstAt = [](int pixel, int full, int shown) {
         return int((int64_t(pixel) * shown + full - 1) / full);
     };
@@ -109,7 +109,7 @@ void vn_showRow(int row, const std::vector<uint32_t> &pixels)
     const vn_ShownPicture shown = vn_shownPicture(VN_ren);
     vn_showPart(shown, x, y, {0, row, int(pixels.size()), 1}, pixels.data());
 
-    // Black lines run ahead of what is done.
+    // Marks the progress with black lines below the rendered rows.
     const int shownRow = int(int64_t(row) * shown.height / shown.fullHeight);
     if (shownRow > 2) {
         gl::cpack(0);

@@ -1,4 +1,4 @@
-// The window over the whole screen in which renders and tracers show their pictures, and the way back to the program's.
+// Opens the window over the whole screen in which renderers show their pictures, and returns to the program's window.
 
 #include "editor/render/rgb_window.h"
 #include "core/database/playctrl.h"
@@ -85,7 +85,7 @@ void VN_resetRGBWin()
     }
 }
 
-// ---- Back to the program
+// ---- Returning to the program
 
 void VN_resetBackbuffer()
 {

@@ -1,3 +1,3 @@
 #pragma once
 
-void vn_dialogRender(); // the render setup, VN_defaultControl; may start the render
+void vn_dialogRender(); // the render setup; edits VN_defaultControl and can start the render

@@ -1,6 +1,6 @@
-// The library that renders the shader ball runs in this process, on a thread of its own. It reads the scene from a pipe and
-// writes the picture into another, in blocks that get finer; a second thread makes an image of these. The dialog's thread
-// writes the scene anew when a parameter changes, and draws the image when there is something new.
+// The library that renders the shader ball runs on a separate thread of this process. It reads the scene from a pipe
+// and writes the picture to another one, in blocks that become finer; a second thread builds an image from the blocks.
+// The dialog's thread writes the scene again when a parameter changes, and draws the image when there are new blocks.
 
 #include "editor/render/shader_preview.h"
 
@@ -36,9 +36,9 @@
 namespace
 {
 
-// ---- What the library tells and asks
+// ---- Callbacks of the library
 
-// How far its render is
+// State of the render
 enum RenderState : int { INTERRUPTED, STARTING, RENDERING, RENDERED };
 
 std::atomic<bool> canInterrupt, hasData, isInterrupted;
@@ -67,7 +67,7 @@ void doNothing()
 {
 }
 
-// The colour between four pixels; u and v go round
+// Interpolates the colour between four pixels. u and v repeat outside 0 to 1.
 int lookUpTexture(const VN_PictureRGBA *picture, double u, double v, float *colour)
 {
     if (!picture || !picture->pixels || picture->width < 1 || picture->height < 1)
@@ -143,7 +143,7 @@ class Library
 
 // ---- The picture
 
-// A row of it in blocks of some size
+// A row of blocks of the picture
 struct Blocks {
     int32_t size, xMin, yMin, xMax, yMax;
 };
@@ -153,7 +153,7 @@ class PreviewImage
   public:
     PreviewImage(int across, int up) : width(across), height(up), pixels(size_t(across) * size_t(up)) {}
 
-    // Until the library makes no more, or what it makes is none
+    // Receives blocks until the library closes the pipe or sends invalid data.
     void receive(PipeReader *pipe)
     {
         std::vector<uint32_t> row;
@@ -190,7 +190,7 @@ class PreviewImage
 
     const int width, height;
     std::mutex guard;
-    std::vector<uint32_t> pixels; // red lowest, from the bottom row up
+    std::vector<uint32_t> pixels; // red in the low byte, from the bottom row up
 };
 
 // ---- The preview
@@ -201,7 +201,7 @@ class Preview
     explicit Preview(__VN_UDF *instance) : dictionary(instance) {}
     ~Preview();
 
-    bool prepare(const __VN_UDF *instance); // false with a message
+    bool prepare(const __VN_UDF *instance); // if false, tells the user why
     void render(__VN_UDF *instance);
     bool isRunning() const { return window >= 0; }
     bool drawNews();
@@ -250,7 +250,7 @@ bool Preview::start()
         PipeReader reader(blocks.readEnd, stop);
         image->receive(&reader);
     });
-    // Whoever writes on when the library has ended must notice: there is no reader then.
+    // The read end is closed so that a writer notices when the library has stopped reading.
     renderer = std::thread([this] {
         library.start(sceneText.readEnd);
         sceneText.closeReadEnd();
@@ -262,7 +262,7 @@ void Preview::render(__VN_UDF *instance)
 {
     if (isRunning()) {
         if (!canInterrupt.exchange(false))
-            return; // it would be lost: the render is about to start
+            return; // the render is about to start and would miss it
         hasData = false;
         library.abort();
     } else if (!start()) {
@@ -275,7 +275,7 @@ void Preview::render(__VN_UDF *instance)
         const vn_TextOutput output(sceneText.writeEnd, &stop, &buffer);
         vn_writePreview(&dictionary, instance, scene, blocks.writeEnd, ++frame);
         vn_TextOutput::flush();
-    } catch (const vn_TranslationEnd &) { // told, or the library has ended
+    } catch (const vn_TranslationEnd &) { // reported already, or the library has ended
     }
 }
 
@@ -307,7 +307,7 @@ void Preview::raise()
     draw();
 }
 
-// The library returns when its scene ends, and nothing fills the other pipe from then on.
+// The library returns at the end of its scene. After that, nothing is written to the other pipe.
 Preview::~Preview()
 {
     int done = 0;
@@ -325,7 +325,7 @@ Preview::~Preview()
 
 std::unique_ptr<Preview> preview;
 
-// Says why not.
+// Tells the user if the shader can't be previewed.
 bool canBeShown(const __VN_UDF *instance)
 {
     const struct {

@@ -7,11 +7,11 @@
 struct __VN_UDF;
 struct VN_CustomDialog;
 
-// The shader ball: a small scene that the external ray tracer's library renders again and again while the parameters of
-// a shader are changed in its dialog. There is one at a time, driven by the thread of the dialog.
+// The shader ball: a small scene that the library of the external ray tracer renders again whenever the parameters of a
+// shader are changed in its dialog. There is only one preview at a time, which the dialog's thread controls.
 
-// What the ball wears, beside the shader. The texture editor puts its texture here before the dialog of a shader of pictures
-// or surroundings opens
+// The material and textures of the ball. The texture editor sets the texture before it opens the dialog of a texture or
+// environment shader.
 struct VN_CustomShaderPreviewArgs {
     __VN_Material material;
     __VN_LclMap texture2D;
@@ -19,12 +19,12 @@ struct VN_CustomShaderPreviewArgs {
 };
 extern VN_CustomShaderPreviewArgs VN_customPreviewArgs;
 
-// When the dialog opens. A shader that no ball can show, or a missing library (VN_MI_PREVIEW), is told, and there will be
-// no preview. Nothing is rendered yet
+// Call it when the dialog opens; it doesn't render yet. If the shader can't be previewed or the library (VN_MI_PREVIEW)
+// is missing, tells the user; there will be no preview then.
 void VN_shdbInitialize(VN_CustomDialog *dialog, __VN_UDF *instance);
 
-void VN_shdbCtrlParmsChanged(__VN_UDF *instance); // starts it, or renders anew
-int VN_shdbUIActive();                            // 1 while it runs
-int VN_shdbUINeedRefresh();                       // draws new pixels; 1 when there were any
+void VN_shdbCtrlParmsChanged(__VN_UDF *instance); // starts the preview or renders it again
+int VN_shdbUIActive();                            // 1 if the preview is running
+int VN_shdbUINeedRefresh();                       // draws new pixels; 1 if there were any
 void VN_shdbUIDoPopup();                          // raises its window
-void VN_shdbTerminate();                          // ends it; harmless when off
+void VN_shdbTerminate();                          // ends the preview, if there is one

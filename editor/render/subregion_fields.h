@@ -2,8 +2,8 @@
 
 struct __VN_Dialog;
 
-// The part of the picture that is rendered, as dialogs show it beside the margins of VN_defaultControl: where it begins and
-// ends, in pixels and in percent of the picture
+// The sub-region of the picture to render, as dialogs show it: its edges in pixels and in percent of the picture.
+// VN_defaultControl stores it as margins.
 
 struct vn_SubregionItems {
     struct Ends {
@@ -13,10 +13,11 @@ struct vn_SubregionItems {
 
 void vn_subregionFieldsShow(__VN_Dialog *dialog, const vn_SubregionItems &items, int width, int height);
 
-// What was typed into the margins, and into the other fields. checkOrder 1 exchanges reversed values
+// Set the margins from the typed percentages or pixels, and update the other fields. checkOrder 1: exchanges reversed
+// values.
 void vn_subregionPctFieldsUpdate(__VN_Dialog *dialog, const vn_SubregionItems &items, int width, int height,
                                  int checkOrder);
 void vn_subregionPixFieldsUpdate(__VN_Dialog *dialog, const vn_SubregionItems &items, int width, int height);
 
-// An item of the first kind
+// Returns whether the item is one of the fields in pixels.
 bool vn_isSubregionPixels(const vn_SubregionItems &items, int item);

@@ -1,4 +1,4 @@
-// The user draws the part of the picture that is rendered: a rectangle over the perspective view.
+// Lets the user draw the sub-region to render as a rectangle over the perspective view.
 
 #include <math.h>
 #include <stdio.h>
@@ -34,7 +34,7 @@ Point pointer()
     return {gl::getvaluator(gl::MOUSEX), gl::getvaluator(gl::MOUSEY)};
 }
 
-// The next press, however short
+// Waits for the next press, even a short one. 0: there is no more input
 int nextPress()
 {
     for (short isDown = 0; gl::inputPossible();) {
@@ -49,7 +49,7 @@ int nextPress()
     return 0;
 }
 
-// Screen pixels, corners included
+// In screen pixels, corners included
 struct Rectangle {
     int left, right, low, high;
 
@@ -64,9 +64,10 @@ struct Rectangle {
     bool operator==(const Rectangle &) const = default;
 };
 
-// ---- What the user sees
+// ---- Display
 
-// Pop-up planes over the whole screen, with a colour for the rectangle. All is put back at the end.
+// Draws in the pop-up planes over the whole screen, with a colour for the rectangle. Restores all drawing state at the
+// end.
 class Overlay
 {
   public:
@@ -74,7 +75,7 @@ class Overlay
     {
         if (view->glWindow >= 0)
             gl::winset(view->glWindow);
-        drawMode = gl::getdrawmode(); // each window has modes of its own
+        drawMode = gl::getdrawmode(); // each window has its own modes
         matrixMode = gl::getmmode();
         gl::mmode(gl::MSINGLE);
         gl::pushviewport();
@@ -110,7 +111,7 @@ struct Label {
     int x, y;
 };
 
-// Beside a corner, but inside the view
+// Returns a label next to a corner, but within the view.
 Label labelAt(float x, float y, Point corner, bool isLeft, const Rectangle &view)
 {
     char text[64];
@@ -128,7 +129,7 @@ Label labelAt(float x, float y, Point corner, bool isLeft, const Rectangle &view
 class SubregionTool
 {
   public:
-    // `aspect` of the picture
+    // aspect: of the picture
     SubregionTool(const __VN_Grafport *view, float aspect)
         : settings(VN_defaultControl), widthBefore(1 - settings.rgtsfo - settings.lftsfo),
           heightBefore(1 - settings.topsfo - settings.botsfo), seen(insideOf(view)),
@@ -145,7 +146,7 @@ class SubregionTool
         xResized = !(box == wanted);
     }
 
-    // True: accepted
+    // Returns true if the user accepts the sub-region.
     bool run()
     {
         draw(true);
@@ -158,7 +159,7 @@ class SubregionTool
         return button == gl::MIDDLEMOUSE;
     }
 
-    // Sizes that the user left alone stay exactly as they are.
+    // Stores the sub-region. A size that the user didn't change keeps its exact value.
     void store()
     {
         const auto width = float(frame.width()), height = float(frame.height());
@@ -181,20 +182,21 @@ class SubregionTool
   private:
     static Rectangle insideOf(const __VN_Grafport *view)
     {
-        const VN_Irect &port = view->viewport; // on the screen, also where the view has a window of its own
+        const VN_Irect &port = view->viewport; // screen coordinates, even if the view has its own window
         return {port.xmin, port.xmax, port.ymin, port.ymax};
     }
 
-    // What the picture takes of the scene: as high as the view, and narrower or wider than it
+    // Returns the frame of the picture: as high as the view, and narrower or wider than it.
     static Rectangle pictureFrame(const Rectangle &view, float widening)
     {
-        if (!(std::fabs(widening - 1) > 0.005f)) // whole pixels don't give the camera's aspect exactly
+        if (!(std::fabs(widening - 1) > 0.005f)) // rounding to whole pixels causes small differences
             return view;
         const float centre = float(view.left + view.right) / 2, half = float(view.width()) * widening / 2;
         return {int(floorf(centre - half + 0.5f)), int(floorf(centre + half + 0.5f)), view.low, view.high};
     }
 
-    // What is taken away is what was drawn, whatever has changed since.
+    // Draws or removes the rectangle. The labels are only placed when they are drawn, so that the same ones are
+    // removed.
     void draw(bool visible)
     {
         if (visible)
@@ -236,7 +238,7 @@ class SubregionTool
     static bool isNear(int a, int b) { return abs(a - b) < 10; }
     static bool isBetween(int value, int low, int high) { return low < value && value < high; }
 
-    // What is near the pointer follows it until the button is released.
+    // Drags the edges near the pointer, or the whole rectangle, until the button is released.
     void drag(Point at)
     {
         int *x = isNear(at.x, box.left) ? &box.left : isNear(at.x, box.right) ? &box.right : nullptr;
@@ -276,7 +278,7 @@ class SubregionTool
         draw(true);
     }
 
-    // As far as there is room in each direction
+    // Moves in each direction only if there is room.
     void move(int dx, int dy)
     {
         if (box.left + dx < room.left || box.right + dx > room.right)
@@ -288,14 +290,14 @@ class SubregionTool
     }
 
     VN_RenControl &settings;
-    const float widthBefore, heightBefore; // fractions
-    const Rectangle seen, frame, room;     // the view, the picture, and what they have in common
+    const float widthBefore, heightBefore; // fractions of the picture
+    const Rectangle seen, frame, room;     // the view, the picture's frame, and their intersection
     Rectangle box;
     std::array<Label, 2> labels;
     bool moved = false, xResized = false, yResized = false;
 };
 
-// The perspective view, brought to the front if need be
+// Returns the perspective view and brings it to the front if needed.
 __VN_Grafport *perspectiveView()
 {
     const auto isReady = [] {
@@ -320,10 +322,10 @@ __VN_Grafport *perspectiveView()
     return isReady() ? VN_mdlPers : nullptr;
 }
 
-// The button that ended the tool is still down.
+// Waits until the button or key that ended the tool is released.
 void waitForRelease()
 {
-    if (gl::qtest() == gl::WINQUIT) // which has ended it
+    if (gl::qtest() == gl::WINQUIT) // the program is quitting, so there will be no release
         return;
     for (int device = 0;;) {
         while (VN_tabletActive && !gl::qtest())
@@ -350,7 +352,7 @@ int VN_doSubregion(int width, int height)
         const VN_Camera &camera = *view->camera;
         const float pixel = VN_defaultControl.ratio > 0 ? VN_defaultControl.ratio : 1;
         const bool followsCamera =
-            camera.projPlaneActive || !(camera.aspect > 0); // it has one picture, whatever its shape
+            camera.projPlaneActive || !(camera.aspect > 0); // such cameras ignore the picture's shape
         SubregionTool tool(view, followsCamera || width < 1 || height < 1
                                      ? camera.aspect
                                      : float(width) / float(height) * pixel);

@@ -1,4 +1,4 @@
-// What the renderer tells and asks, over its picture
+// Messages and questions of the renderer, shown over its picture
 
 #include <string>
 
@@ -15,7 +15,8 @@
 
 namespace
 {
-// A line over the picture while this lives. It lies in the pop-up planes: it can be read on any picture, which stays as it is.
+// Shows a line over the picture for as long as this object lives. The pop-up planes keep it readable and the picture
+// unchanged.
 class Notice
 {
   public:
@@ -67,9 +68,9 @@ void vn_tellOverPicture(const char *text, int seconds)
     VN_pause(float(seconds));
 }
 
-// ---- The user's stop
+// ---- Stopping a render
 
-// The next press of one of the two buttons that answer. True: the middle one.
+// Waits for the middle or the left button. Returns true for the middle one.
 static bool waitForAnswer()
 {
     while (gl::inputPossible()) {
@@ -100,7 +101,7 @@ bool vn_userStops(int useStatusLine)
     return stops;
 }
 
-// A tablet has to be asked; else the queue waits, and misses no short click.
+// A tablet must be polled. The mouse queue can wait and also keeps short clicks.
 void vn_waitForClick()
 {
     if (VN_standaloneRenderer || !gl::inputPossible())

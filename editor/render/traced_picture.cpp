@@ -1,4 +1,4 @@
-// The window in which the external ray tracer shows its pictures, one over the other
+// The window in which the external ray tracer shows its pictures
 
 #include <algorithm>
 #include <chrono>
@@ -13,11 +13,11 @@
 #include "editor/render/rgb_window.h"
 #include "platform/gl/gl.h"
 
-// One thread shows what comes, another one waits for the user.
+// Used by two threads: one shows the picture, the other waits for the user.
 static struct {
     int window;
     vn_ShownPicture picture;
-    int x, y; // on the screen
+    int x, y; // lower left corner of the picture on the screen
 } traced;
 
 void vn_openTracedPicture(int width, int height)
@@ -30,7 +30,7 @@ void vn_openTracedPicture(int width, int height)
     gl::gflush();
 }
 
-// A third of its brightness is left, in some of its rows.
+// Reduces the brightness of some rows to a third.
 void vn_dimTracedPicture()
 {
     const int x = traced.x, width = traced.picture.width, height = traced.picture.height;

@@ -20,7 +20,7 @@
 
 namespace
 {
-// A view that is as large as the picture, and of its shape, in the display type asked for
+// Gives the view the size and shape of the picture and the requested display type, until this object is destroyed.
 class PictureView
 {
   public:
@@ -35,7 +35,7 @@ class PictureView
         formerScale = view->camera->aspectScale;
         takeShape();
 
-        // What a render fades, the views show as fog.
+        // Views show the depth fading of renders as fog.
         const VN_Fade &fade = VN_defaultControl.fade;
         if (fade.fadactiv) {
             VN_Fog &fog = VN_defaultControl.fog;
@@ -50,7 +50,7 @@ class PictureView
         const int right = VN_defaultControl.xres - 1, top = VN_defaultControl.yres - 1;
         view->viewport = {0, right, 0, top};
         view->frame = {-1, right + 1, -1,
-                       top + VN_titleHeight}; // a picture behind the scene is fitted into it
+                       top + VN_titleHeight}; // a background picture is fitted into the frame
         view->zoomed = 0;
         isReady = VN_dispModeToggle(view, display) && view->glWindow != -1;
         if (isReady && (display == VN_DISPLAY_DEPTH || display == VN_DISPLAY_GHOST))
@@ -76,8 +76,8 @@ class PictureView
     bool isReady = false;
 
   private:
-    // Perspective cameras have the aspect of the picture that they take. The others follow the view's size, which tells
-    // nothing of the form of the pixels.
+    // A perspective camera gets the aspect of the picture. Other cameras use the view's size, so only the shape of the
+    // pixels has to be corrected.
     void takeShape() const
     {
         const VN_RenControl &control = VN_defaultControl;
@@ -99,8 +99,8 @@ class PictureView
 };
 } // namespace
 
-// What is seen of the view. Where it is smaller than the picture, as over another one, there is nothing around it. What a
-// shaded scene leaves free is transparent.
+// Writes the content of the view. If the view is smaller than the picture, as with a background picture, the rest is
+// transparent. In shaded views the background is transparent, too.
 static int writePicture(const char *name, const __VN_Grafport &view)
 {
     const gl::Image seen = gl::image(view.glWindow);

@@ -5,6 +5,6 @@
 enum VN_DisplayType : int32_t;
 struct VN_GraphicProps;
 
-// Renders pictures by drawing: as the highlighted view shows the scene in this display type, else the perspective one, in the
-// size of a rendered picture. Shaded frames look as props say. The view is as before afterwards
+// Renders pictures by drawing the highlighted view, or else the perspective one, in this display type and at the size
+// of rendered pictures. props: the look of shaded frames. The view's state is restored afterwards.
 void VN_renderSgi(VN_DisplayType display, VN_GraphicProps *props);

@@ -33,7 +33,7 @@ int vn_PlaybackPlace::after(double seconds, double speed) const
     return index < 0 ? index + count : index;
 }
 
-// ---- Pictures of the window
+// ---- Saving pictures of the window
 
 void windowStoreInPicture(VN_Picture *picture, const VN_Rect &area, VN_Pixel32 key, bool withAlpha,
                           int source)
@@ -61,7 +61,7 @@ void windowStoreInPicture(VN_Picture *picture, const VN_Rect &area, VN_Pixel32 k
         }
 }
 
-// ---- The user
+// ---- Buttons
 
 namespace
 {
@@ -114,7 +114,7 @@ class LinePlayer
         if (!(aspect > 0 && isfinite(aspect)))
             return refuse("The line file bounds nothing!\n");
 
-        if (!isOneFile()) { // one has no frames: the scene's stay
+        if (!isOneFile()) { // a single file has no frames, so the play box keeps the scene's
             VN_setPlaybox(options.start, options.start, options.end, options.step);
             VN_playboxUpdate();
         }
@@ -143,7 +143,7 @@ class LinePlayer
 
     void play() { options.isTimed ? playTimed() : playSteps(); }
 
-    // Of the pictures that it would write
+    // Asks before the saved pictures replace existing files.
     bool mayReplaceFiles() const
     {
         vn_NewFiles files;
@@ -206,7 +206,7 @@ class LinePlayer
         });
     }
 
-    // Of so many frames the one at `index`, played in this direction
+    // index: of the frame in the sequence; direction: of playback
     void showTitle(int index, int direction) const
     {
         std::string title = options.hasTitle ? "showlin: " : "";
@@ -225,7 +225,7 @@ class LinePlayer
             VN_displayStatus(title.c_str());
     }
 
-    // ---- All frames, one after the other
+    // ---- Playing all frames, one after the other
 
     void playSteps()
     {
@@ -262,7 +262,7 @@ class LinePlayer
             ;
     }
 
-    // By a click, however short it was, or by Escape
+    // Returns whether the user has clicked, even shortly, or pressed Escape.
     bool isLeft(const vn_LineDrawing &lines) const
     {
         while (const int next = gl::qtest()) {
@@ -290,7 +290,7 @@ class LinePlayer
         gl::swapbuffers();
     }
 
-    // False: it couldn't be written, which was told
+    // Returns false if the picture can't be written; the user has been told.
     bool save(int frame) const
     {
         const VN_Pixel32 key = {toByte(options.background[0]), toByte(options.background[1]),
@@ -310,7 +310,7 @@ class LinePlayer
         return isWritten;
     }
 
-    // ---- At their speed
+    // ---- Timed playback
 
     bool load()
     {
@@ -338,7 +338,8 @@ class LinePlayer
         showFrame(options.start + index * options.step);
     }
 
-    // The right button plays on, the left one back, the middle one halts; two at once or Escape end it.
+    // The right button plays forward, the left one back, the middle one pauses. Two buttons at once or Escape end the
+    // playback.
     void playTimed()
     {
         if (!load())
@@ -374,8 +375,8 @@ class LinePlayer
         }
     }
 
-    // While the middle button is held, the frames follow the pointer: 6 pixels each. At the borders of the screen it goes on
-    // from the other side. Answers the frame where it was let go
+    // Moves through the frames with the pointer while the middle button is held: one frame for each 6 pixels. At the
+    // edge of the screen, the pointer continues from the opposite side. Returns the last frame shown.
     int scrub()
     {
         constexpr int perFrame = 6;

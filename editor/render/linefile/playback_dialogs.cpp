@@ -1,4 +1,4 @@
-// What to play, and what a line file holds.
+// The dialogs that play line files and show their content
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -35,9 +35,9 @@ static Text askForFile(const char *start)
 
 namespace
 {
-using dialogs::line_file::CANCEL; // both have it there
+using dialogs::line_file::CANCEL; // both dialogs have the same item
 
-// Where the two dialogs have their items; 0: it has none
+// The items of the two dialogs; 0: the dialog has no such item
 struct Layout {
     int number, play;
     int start, end, step, width;
@@ -45,7 +45,7 @@ struct Layout {
     int save, pictureLabel, picture;
     int alpha, alphaLabel, alphaValue;
     int loop, smooth;
-    int background, line; // red; green and blue are two items apart
+    int background, line; // red; the items for green and blue follow in steps of two
 };
 constexpr Layout ofSequence = [] {
     using enum dialogs::line_file_sequence::Item;
@@ -68,7 +68,7 @@ class PlaybackDialog
     {
     }
 
-    // False: cancelled
+    // Returns false if the user cancels.
     bool ask(line_options *options)
     {
         if (!dialog)
@@ -94,7 +94,7 @@ class PlaybackDialog
         return state != 0;
     }
 
-    // Timed playback leaves frames out, so it can't save them.
+    // Timed playback can skip frames, so it excludes saving them.
     void hit(int item)
     {
         const int switches[] = {items.timed, items.save, items.alpha, items.loop, items.smooth};

@@ -1,4 +1,4 @@
-// What to print, and where.
+// The dialog that prints line files
 
 #include <ctype.h>
 #include <stdio.h>
@@ -21,7 +21,7 @@
 
 // ---- Printers
 
-// That word of each line, where it can be the name of a printer
+// Returns this word of each line, if it can be the name of a printer.
 static std::vector<std::string> namesIn(const std::string &answer, int word)
 {
     constexpr size_t most = 20;
@@ -54,7 +54,7 @@ static std::vector<std::string> askSpooler(const char *command, int word)
 
 namespace
 {
-// As the dialog shows them
+// The list of printers for the dialog
 struct Printers {
     std::vector<std::string> names = askSpooler("lpstat -a 2>/dev/null", 0);
     std::vector<__VN_Textnode> entries;
@@ -70,7 +70,7 @@ struct Printers {
             if (const auto found = std::find(names.begin(), names.end(), *name); found != names.end())
                 chosen = size_t(found - names.begin());
 
-        entries.resize(names.size() + 1); // the last one ends the list
+        entries.resize(names.size() + 1); // the last entry marks the end of the list
         for (size_t i = 0; i < names.size(); ++i) {
             entries[i].text = names[i].data();
             entries[i].selected = i == chosen;
@@ -90,7 +90,7 @@ class PrintDialog
   public:
     PrintDialog(__VN_Dialog *opened, Printers *offered) : dialog(opened), printers(offered) {}
 
-    // False: cancelled
+    // Returns false if the user cancels.
     bool ask(vn_LinePrint *job)
     {
         VN_setStateGhost(dialog, COLOUR, 1);
@@ -176,7 +176,7 @@ void vn_dialogLaserWriter()
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
-    static Printers printers; // asked for until there are some
+    static Printers printers; // looked up again as long as there are none
     if (printers.names.empty())
         printers = Printers();
     if (printers.names.empty())

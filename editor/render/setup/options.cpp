@@ -1,4 +1,4 @@
-// The smaller dialogs of the render setup: each is a table of what its items hold
+// The smaller dialogs of the render setup. Each is described by a table of its items.
 
 #include <stdlib.h>
 
@@ -100,7 +100,7 @@ int vn_blurDialog()
     const vn_RecordField fields[] = {
         {ACTIVE, &control.motnblur}, {SHUTTER_SPEED, &control.rwshtspd}, {MOVEMENT, &control.rwminmov}};
     const int accepted = vn_runRecordDialog(DIALOG, fields);
-    if (accepted) // hosts get no less
+    if (accepted) // hosts may not set a lower value, either
         VN_validRenControlRawMinMove(&control, control.rwminmov);
     return accepted;
 }
@@ -166,7 +166,7 @@ int vn_dialogSubregion(int width, int height)
     const int accepted = vn_runDialog(
         DIALOG, [=](__VN_Dialog *dialog) { vn_subregionFieldsShow(dialog, items, width, height); },
         [=](__VN_Dialog *dialog, int item) {
-            if (item != vn_dialogTyped(dialog)) // only the cursor has moved
+            if (item != vn_dialogTyped(dialog)) // otherwise only the cursor has moved
                 return;
             if (vn_isSubregionPixels(items, item))
                 vn_subregionPixFieldsUpdate(dialog, items, width, height);
@@ -225,7 +225,7 @@ VN_GraphicProps *vn_glRenderProps()
     static VN_GraphicProps props = [] {
         VN_GraphicProps made = {};
         VN_GpropsInit(&made);
-        shared = VN_GPROPS; // the views keep their own
+        shared = VN_GPROPS; // a copy, so that the views' settings don't change
         made.glbVar = &shared;
         made.texture.active = !getenv("VN_GL_RENDER_TXT_OFF");
         made.texture.selected = 0;

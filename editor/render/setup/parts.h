@@ -5,7 +5,7 @@
 
 struct VN_GraphicProps;
 
-// The dialogs behind the buttons of the render setup. Each edits VN_defaultControl; 1 accepted.
+// The dialogs behind the buttons of the render setup. They edit VN_defaultControl and return 1 if the user accepts.
 
 int vn_renderOptionsDialog(int kind); // VN_RenderType
 int vn_antialiasDialog(int32_t *active);
@@ -15,10 +15,10 @@ int vn_blurDialog();
 int vn_tracerBlurDialog();
 int vn_fieldsDialog();
 int vn_renderSwitchesDialog();
-void vn_dialogIncrustation();                  // works at once
-int vn_dialogSubregion(int width, int height); // of the picture
+void vn_dialogIncrustation();                  // changes apply at once
+int vn_dialogSubregion(int width, int height); // size of the picture
 int vn_dialogTracerOptions();
 std::string
-vn_linkStringEdit(const std::string &text); // a library or option in each line; cancelled: as it was
+vn_linkStringEdit(const std::string &text); // a library or option in each line; if cancelled, returns `text`
 
-VN_GraphicProps *vn_glRenderProps(); // how views are drawn that are rendered
+VN_GraphicProps *vn_glRenderProps(); // look of views that are rendered

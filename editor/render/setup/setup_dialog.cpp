@@ -1,5 +1,5 @@
-// The render setup: what is rendered, from which frames, in which size and into which pictures. All of it is kept in
-// VN_defaultControl when the user accepts; what the dialogs behind its buttons hold, when these are.
+// The render setup: what to render, which frames, the size, and the picture files. These settings are stored in
+// VN_defaultControl when the user accepts; those in the dialogs behind its buttons, when these are accepted.
 
 #include <errno.h>
 #include <stdlib.h>
@@ -50,17 +50,17 @@ namespace
 {
 using enum dialogs::render_setup::Item;
 
-// How the built-in renderer samples a pixel, kept while anti-aliasing is off or the hardware's affair
+// Sampling of the built-in renderer, kept while anti-aliasing is off or done by the hardware
 struct Antialias {
     int16_t method = VN_ANTIALIAS_FIXED, sampling = 2;
 };
 Antialias keptAntialias;
 
 struct FrameRange {
-    int first = 1, last = 100; // as settings come from the factory
+    int first = 1, last = 100; // the default settings
     bool operator==(const FrameRange &) const = default;
 };
-FrameRange acceptedFrames, sceneThen; // the frames that were last accepted, and those that the scene had
+FrameRange acceptedFrames, sceneThen; // the last accepted frames, and the scene's frames at that time
 
 struct Setup {
     __VN_Dialog *dialog;
@@ -70,7 +70,7 @@ struct Setup {
     int32_t antialias =
         control.antalias == VN_ANTIALIAS_ADAPTIVE || control.sampling != 1; // of the built-in renderer
     int32_t smoothsLines = !isSmoothedByHardware() || control.antalias == VN_ANTIALIAS_HARDWARE;
-    bool isAntialiasKept = false; // its own dialog was accepted
+    bool isAntialiasKept = false; // the anti-aliasing dialog was accepted
 
     bool isTracer() const { return kind == VN_RENDER_TRACER; }
     bool isBuiltIn() const { return kind == VN_RENDER_BUILT_IN; }
@@ -100,7 +100,7 @@ static void number(__VN_Dialog *dialog, int item, int value)
     VN_setTexed(dialog, item, std::to_string(value).c_str());
 }
 
-// ---- What it shows ----
+// ---- Showing the settings ----
 
 static std::string methodOf(const Setup &setup)
 {
@@ -159,7 +159,7 @@ void Setup::showPlace()
                     from == inside.npos ? "" : inside.substr(from, inside.find('/', from) - from).c_str());
 }
 
-// Drawn pictures show the view that the user has marked, whatever camera the scene has.
+// Pictures that are drawn by a view show the highlighted view, whatever the scene's camera is: tells the user.
 static void tellView()
 {
     __VN_Grafport *view = nullptr;
@@ -168,7 +168,7 @@ static void tellView()
         vn_printMessage(VN_SEVERITY_MESSAGE, "Pictures of this kind show the view \"%s\".", view->name);
 }
 
-// Lines are files of their own kind; drawn pictures have one format.
+// Line renders write line files, and drawn pictures have only one format.
 void Setup::showKind()
 {
     const bool isRendered = isBuiltIn() || isTracer(), isLines = kind <= VN_RENDER_HIDDEN2;
@@ -197,7 +197,8 @@ void Setup::showKind()
         tellView();
 }
 
-// typed: the item that the user changed. The height follows the camera's picture; fields have as many lines each.
+// typed: the item that the user changed. The height follows the aspect of the camera's picture; with fields, it is
+// even.
 void Setup::showSize(int typed)
 {
     float ratio = VN_getTexedFloat(dialog, RATIO);
@@ -206,7 +207,7 @@ void Setup::showSize(int typed)
         VN_setTexed(dialog, RATIO, "1.000000");
         ratio = 1;
     }
-    constexpr int most = 32766; // pixels along a side, in picture files
+    constexpr int most = 32766; // limit of picture files, for each side
     const VN_Camera *camera = VN_procData->camera;
     const int width = std::clamp(VN_getTexedLong(dialog, WIDTH), 1, most);
     if (width != VN_getTexedLong(dialog, WIDTH))
@@ -219,7 +220,7 @@ void Setup::showSize(int typed)
         number(dialog, HEIGHT, height);
 }
 
-// The frame that the user didn't change follows the other one.
+// If first and last frame are reversed, the one that the user didn't change is set to the other.
 void Setup::fitFrames(int changed)
 {
     const int first = VN_getTexedLong(dialog, FIRST_FRAME), last = VN_getTexedLong(dialog, LAST_FRAME),
@@ -236,7 +237,7 @@ void Setup::fitFrames(int changed)
     }
 }
 
-// Who has chosen no part of the scene gets all of it, however long it has become.
+// If the user hasn't chosen a part of the scene, proposes all of it, even if its length has changed.
 static FrameRange proposedFrames(const VN_RenControl &control)
 {
     const FrameRange chosen = {control.rstrtfrm, control.rendfrm};
@@ -278,9 +279,9 @@ void Setup::show()
     showKind();
 }
 
-// ---- What the user chooses ----
+// ---- Choices of the user ----
 
-// For frames that are drawn over a picture: the view's picture gives them their size.
+// Finds the background picture for renders over a picture. It determines their size.
 bool Setup::findBackground()
 {
     __VN_Grafport *view = nullptr;
@@ -332,7 +333,7 @@ void Setup::browse()
     showPlace();
 }
 
-// Pictures go into its RENDER_PICTURES, in old databases into PICTURES.
+// Pictures are saved in the database's RENDER_PICTURES or, in old databases, in PICTURES.
 static bool hasRoomForPictures(VN_DbInfo *db)
 {
     const auto isWritable = [db](VN_ChapKind chapter) {
@@ -382,7 +383,7 @@ void Setup::browseScript(int item, const char *prompt)
     VN_dialDraw(dialog, 0);
 }
 
-// A button with a dialog behind it; the middle mouse button only switches.
+// Buttons open their dialogs; the middle mouse button only switches the option on or off.
 void Setup::press(int item)
 {
     VN_MentalRay &tracer = control.tracer;
@@ -501,9 +502,9 @@ void Setup::handle(int item)
     }
 }
 
-// ---- What is kept ----
+// ---- Storing the settings ----
 
-// false: the pictures couldn't be written there; the user is told
+// Returns false if the pictures can't be written there; the user has been told.
 bool Setup::store()
 {
     std::string output = vn_typedText(dialog, OUTPUT);
@@ -552,8 +553,8 @@ bool Setup::store()
     keptAntialias = {control.antalias, control.sampling};
     if (!antialias)
         control.sampling = 1;
-    VN_validRenControlOutput(&control, kind); // and the hardware's method
-    if (!antialiasSwitch()) {                 // one sample in each pixel
+    VN_validRenControlOutput(&control, kind); // also sets the hardware's method
+    if (!antialiasSwitch()) {                 // one sample for each pixel
         control.antalias = VN_ANTIALIAS_FIXED;
         control.sampling = 1;
     }
@@ -611,7 +612,7 @@ void vn_dialogRender()
     VN_RenControl &control = VN_defaultControl;
     Setup setup{dialog};
     const Antialias former = {control.antalias, control.sampling};
-    if (!setup.antialias || former.method == VN_ANTIALIAS_HARDWARE) // comes back when it is switched on
+    if (!setup.antialias || former.method == VN_ANTIALIAS_HARDWARE) // used when anti-aliasing is switched on
         control.antalias = keptAntialias.method;
     if (!setup.antialias)
         control.sampling = keptAntialias.sampling;

@@ -1,4 +1,4 @@
-// How the external ray tracer works, which shaders look at its pictures, and what it is linked with
+// Options of the external ray tracer, its output shaders, and the libraries to link
 
 #include <algorithm>
 #include <sstream>
@@ -27,7 +27,7 @@ static VN_MentalRay &tracer = VN_defaultControl.tracer;
 
 // ---- The link string ----
 
-// "" when the user cancels, or leaves it empty
+// Returns "" if the user cancels or enters nothing.
 static std::string askForLine(const char *title, const std::string &line)
 {
     using enum dialogs::edit_selected_line::Item;

@@ -10,8 +10,8 @@ struct __VN_Material;
 struct __VN_Model;
 struct __VN_UDF;
 
-// What the shader ball's scene consists of: a ball, one lamp, and perhaps a plane and a cut through the ball. A shader's
-// description may change it.
+// The scene of the shader ball: a ball, one lamp and, depending on the shader's description, a plane and a cut through
+// the ball
 struct vn_PreviewScene {
     int minSamples = -2, maxSamples = -1;
     int xres = 128, yres = 128, windowX = 300, windowY = 300;
@@ -20,7 +20,7 @@ struct vn_PreviewScene {
     float ballZ = -12, ballSize = 3.2f;
 
     bool hasPlane = false;
-    float planeZ = -20, planeWidth = -1, planeHeight = -1; // not above 0: it has no end
+    float planeZ = -20, planeWidth = -1, planeHeight = -1; // 0 or less: infinite
     struct Plain {
         VN_Vector ambient = {0.1f, 0.1f, 0.1f}, diffuse = {0.6f, 0.6f, 0.6f}, specular = {0.7f, 0.7f, 0.7f};
         float reflect = 0, shiny = 50, transp = 0;
@@ -40,12 +40,13 @@ struct vn_PreviewScene {
     bool lampCastsShadows = true;
 };
 
-// The section of a shader's description that changes scene and ball. False: it has faults, which are told one a text, and
-// nothing was changed
+// Reads the section of a shader's description that changes the scene and the ball. If it has errors, returns false,
+// adds a text for each, and changes nothing.
 bool vn_readPreviewSettings(const char *text, vn_PreviewScene *scene, __VN_Material *ball,
                             std::vector<std::string> *faults);
 
-// The current scene with a ball in it, which wears the instance: its parameters may name models and lights of the scene
+// A copy of the current scene with a ball that uses the shader, so that the shader's parameters can refer to models and
+// lights
 class vn_PreviewDictionary
 {
   public:
@@ -64,7 +65,7 @@ class vn_PreviewDictionary
     __VN_Model *model;
 };
 
-// The text of the preview, through a pipe, with the image pipe's end that the library gets. frame 1: all of it; later ones:
-// only what the shader changes. Throws vn_TranslationEnd when nobody reads
+// Writes the scene of the preview to a pipe. imageEnd: the end of the image pipe for the library. frame 1: writes
+// everything; later frames: only what the shader changes. Throws vn_TranslationEnd if the library has stopped reading.
 void vn_writePreview(vn_PreviewDictionary *dictionary, __VN_UDF *instance, const vn_PreviewScene &scene, int imageEnd,
                      int frame);

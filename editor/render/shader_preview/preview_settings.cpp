@@ -1,9 +1,10 @@
-// The language in which a shader's description changes the shader ball:
+// Reads the section in a shader's description that changes the shader ball:
 //
 //     SPHERE SIZE 4  MATERIAL DIFFUSE 1 0 0
 //     PLANE CHECKER SQUARE1 1 1 1
 //
-// Sections hold settings, and blocks with settings of their own. What is neither a word nor a number separates.
+// Sections contain settings, and blocks with their own settings. Characters that are part of no word or number are
+// separators.
 
 #include <ctype.h>
 #include <string.h>
@@ -22,7 +23,7 @@ namespace
 
 enum Place : int { TOP, SPHERE, PLANE, CUTPLANE, LIGHT, WINDOW, RENDER, SPHERE_MATERIAL, PLANE_MATERIAL, CHECKER };
 
-// Where the settings of a block's section go on
+// Returns the section that contains a block, or TOP.
 Place around(Place place)
 {
     return place == SPHERE_MATERIAL ? SPHERE : place == PLANE_MATERIAL || place == CHECKER ? PLANE : TOP;
@@ -33,14 +34,14 @@ struct Target {
     __VN_Material ball;
 };
 
-constexpr int SWITCH = -1; // ON or OFF, as 1 or 0
+constexpr int SWITCH = -1; // ON or OFF, stored as 1 or 0
 
 struct Setting {
     Place place;
     const char *word;
     int nbValues;
     void (*apply)(Target &to, const float *v);
-    Place opens = TOP; // the section or block that it begins
+    Place opens = TOP; // the section or block that starts here
 };
 
 VN_Vector vectorOf(const float *v)
@@ -53,7 +54,7 @@ VN_RGBA colourOf(const float *v)
     return {v[0], v[1], v[2], 0};
 }
 
-// The kind of material that was meant last is the plane's, and begins anew.
+// The last kind of material that is mentioned applies to the plane. A change of kind resets its settings.
 void chooseChecker(Target &to, bool isCheckered)
 {
     if (to.scene.isCheckered == isCheckered)
@@ -178,7 +179,7 @@ class Reader
         faults->push_back(fault + " at line " + std::to_string(line) + " of _SHADER_PREVIEWER section");
     }
 
-    // In the block, else in its section, else a new section
+    // Looks for the keyword in the current block, then in its section, then among the sections. Updates *place.
     const Setting *find(Place *place)
     {
         if (kind != KEYWORD)
@@ -211,7 +212,7 @@ class Reader
         return true;
     }
 
-    // The longest keyword that the text begins with
+    // Returns the length of the longest keyword at the start of the text.
     static size_t keywordLength(std::string_view text)
     {
         size_t length = text.starts_with("OFF") ? 3 : text.starts_with("ON") ? 2 : 0;

@@ -1,4 +1,5 @@
-// The scene of the shader ball, in the tracer's language: the whole of it once, then what a changed shader changes.
+// Writes the scene of the shader ball in the ray tracer's language: everything once, then only what a changed shader
+// affects
 
 #include <stdlib.h>
 
@@ -95,7 +96,7 @@ static void writeNumber(const char *name, float number)
     VN_mrpipeFPRINTF("\t\"%s\" %f,\n", name, number);
 }
 
-// The shaders that lamp and plane have
+// Declares the shaders of the lamp and of the plane's materials.
 static void writeDeclarations()
 {
     vn_mrpipeWrite("declare \"default_background\" (\n\tcolor\t\t\"square1\",\n\tcolor\t\t\"square2\",\n"
@@ -165,7 +166,7 @@ static void writeShapes(const vn_PreviewScene &scene, const std::string &materia
         VN_mrpipeFPRINTF("cutplane v %f %f %f v %f %f %f %s\n", n.x, n.y, n.z, p.x, p.y, p.z, worn.c_str());
 }
 
-// The settings of a render that shows this shader and little else
+// Chooses render settings for a scene that only has to show this shader.
 static void chooseSettings(const __VN_UDF *instance)
 {
     const bool isSolid = isOf(instance, VN_CHAP_TEXTURE3D_SHADERS);
@@ -175,7 +176,7 @@ static void chooseSettings(const __VN_UDF *instance)
     VN_ren.do3dtxt = isSolid;
 }
 
-// Answers the name of the ball's material.
+// Writes the ball's material with its textures and shaders. Returns the material's name.
 static std::string writeWorn(vn_PreviewDictionary *dictionary, __VN_UDF *instance)
 {
     chooseSettings(instance);
