@@ -1,4 +1,4 @@
-// What the user does in the schematic: clicks, its layout dialog, the colours of nodes
+// Handles clicks in the schematic, its layout dialog, and the colours of nodes
 
 #include <utility>
 
@@ -37,7 +37,7 @@ void VN_schematicAction(__VN_Grafport *view, __VN_GrafNode *node)
     const int button = VN_activeEvent->code;
     if (button == gl::LEFTMOUSE && !(elem->schemFlags & VN_SCHEM_COLLAPSED)) {
         VN_dialogGrafNodeInfo(node);
-        changed = node->type == VN_GRAF_SELECTION; // its name may be another
+        changed = node->type == VN_GRAF_SELECTION; // its name can have changed
     } else if (button == gl::LEFTMOUSE)
         changed = VN_schematicHierOperation(view, dict, elem, chapter, VN_SCHEMATIC_EXPAND);
     else if (button == gl::MIDDLEMOUSE)
@@ -159,7 +159,7 @@ void VN_dialogSchematicLayout(__VN_Grafport *view, VN_ElemDict *dict)
         VN_glbSchem.*each.setting = settings.*each.setting;
 
     using S = VN_SchemSettings;
-    if (former.organisation != settings.organisation) // they are meant for the other direction
+    if (former.organisation != settings.organisation) // placed for the other direction
         forgetUserPlaces(dict);
     if (differs(former, settings, {&S::organisation, &S::repartition, &S::sortType}))
         VN_schematicSort(view, dict, 0);

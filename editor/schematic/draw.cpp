@@ -1,4 +1,4 @@
-// The boxes of the schematic view with their names, and signs for what an element has.
+// Draws the boxes of the schematic view with their names, and signs for the properties of elements
 
 #include "editor/schematic/draw.h"
 #include "core/model/schematic.h"
@@ -91,10 +91,11 @@ bool vn_schematicIsInView(const vn_DrawnNode &drawn)
 // ---- The box
 
 struct Lean {
-    float left, right; // of the upper corners, to the right
+    float left, right; // horizontal offsets of the upper corners
 };
 
-// The shape tells the kind: what a model has leans, an instance is narrower above.
+// The shape shows the kind: boxes of materials, textures and the like are slanted, those of instances are narrower at
+// the top.
 static Lean leanOf(const __VN_GrafNode &node)
 {
     constexpr float FAR = 0.4f;
@@ -130,7 +131,7 @@ static void fill(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
     outline(node, drawn);
     gl::endpolygon();
     if (VN_glbSchem.boxWidth < 2 || VN_glbSchem.boxHeight < 2)
-        drawOutline(node, drawn); // a polygon between two rows of pixels has none
+        drawOutline(node, drawn); // a polygon that falls between two rows of pixels isn't visible
 }
 
 // ---- Texts
@@ -140,7 +141,7 @@ static float unitsPerPixel()
     return vn_schematicBoxOf(-1).width / float(std::max(VN_glbSchem.boxWidth, 1));
 }
 
-// Names differ at their end, so a long one loses its beginning. "": too little of it would be left
+// Shortens a long name at its start, as names mostly differ at their end. Returns "" if too little of it would be left.
 static std::string fitted(const std::string &name, int room)
 {
     constexpr size_t LEAST = 3;
@@ -152,7 +153,7 @@ static std::string fitted(const std::string &name, int room)
     return "";
 }
 
-// Over the middle of the box. room: so many times its width
+// Centres the name on the box. room: available width as a multiple of the box width
 static void drawCentred(const char *name, const vn_DrawnNode &drawn, float aside, int pixelsUp,
                         float room = 1)
 {
@@ -179,12 +180,13 @@ static const char *prefixToShow(const __VN_Elem *elem)
     return VN_glbSchem.prefixOption == WHEN_DIFFERENT && isOwn ? nullptr : prefix;
 }
 
-// Seen from far the box is too low, but between the rows there is room: where no line to another box lies, if possible.
+// If the box is too low for its name, draws the name between the rows, if possible where there is no line to another
+// box.
 static void drawNameBeside(const __VN_GrafNode &node, const vn_DrawnNode &drawn, const char *name,
                            int letters, int height)
 {
     constexpr float TO_THE_NEXT = 1.25f;
-    constexpr int BETWEEN_ROWS = 3; // boxes
+    constexpr int BETWEEN_ROWS = 3; // room between two rows, in box heights
     if (letters > BETWEEN_ROWS * height || VN_glbSchem.organisation)
         return;
     const bool isLeaf = drawn.elem->hierLevel > 0 && node.nbSub == 0;
@@ -216,7 +218,7 @@ static bool isBound(const __VN_Model &model, std::initializer_list<VN_AlgoType> 
     return std::find(roles.begin(), roles.end(), model.role) != roles.end();
 }
 
-// By another model's deformers, a father's for example
+// Returns the other model, such as an ancestor, whose deformers also deform this model. Null: there is none.
 static const __VN_Model *deformedWith(const __VN_Model &model)
 {
     return model.latdep && model.latdep != &model ? model.latdep : nullptr;
@@ -304,7 +306,7 @@ static void drawSigns(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
     gl::charstr(signs.c_str());
 }
 
-// Three lines where the branch would begin, wider apart when seen from far
+// Marks a folded branch by three lines, which are wider apart if the view is zoomed out.
 static void markFolded(const vn_DrawnNode &drawn, float seenHeight)
 {
     const float x = drawn.elem->schemX, y = drawn.elem->schemY, end = x + drawn.size.width;
@@ -346,7 +348,7 @@ void vn_schematicDraw(__VN_GrafNode *node, VN_Camera *camera)
     if (!drawn.elem)
         return;
     const bool shown = vn_schematicIsInView(drawn);
-    if (VN_pickingMode) // a line to another node isn't the node
+    if (VN_pickingMode) // clicks on lines don't pick the node
         return shown ? fill(*node, drawn) : void();
     if (vn_schematicInOutlines)
         return shown ? drawOutline(*node, drawn) : void();
@@ -362,7 +364,7 @@ void vn_schematicDraw(__VN_GrafNode *node, VN_Camera *camera)
     vn_schematicDrawLinks(drawn, camera->schematicFlags);
 }
 
-// ---- Places
+// ---- Positions
 
 int vn_schemGrafNodeAddDelta(__VN_GrafNode *node, const VN_Vector *delta)
 {
@@ -374,7 +376,7 @@ int vn_schemGrafNodeAddDelta(__VN_GrafNode *node, const VN_Vector *delta)
     vn_schematicSettle();
     elem->schemX += delta->x;
     elem->schemY += delta->y;
-    if (node->selected != VN_SELECTED_MEMBER) // it keeps its place in the branch
+    if (node->selected != VN_SELECTED_MEMBER) // members keep their place within their branch
         elem->schemFlags |= VN_SCHEM_USER_PLACED;
     return !vn_schematicIsInView({elem, chapter, vn_schematicBoxOf(chapter)});
 }

@@ -1,4 +1,5 @@
-// The lines between the boxes of the schematic: hierarchies always, the other relations as the view's modes ask.
+// Draws the lines between the boxes of the schematic: hierarchies always, other relations depending on the view's
+// modes.
 
 #include <algorithm>
 #include <initializer_list>
@@ -50,7 +51,7 @@ static bool isHierarchy(int id)
     return id == VN_REL_PARENT_LINK || id == VN_REL_CAMERA_PAIR || id == VN_REL_LIGHT_PAIR;
 }
 
-// ---- Which ones
+// ---- Which relations are drawn
 
 static bool isOfShownKind(const Link &link, int shownKinds)
 {
@@ -60,7 +61,7 @@ static bool isOfShownKind(const Link &link, int shownKinds)
         return true;
     if (id == VN_REL_IK_GOAL || id == VN_REL_IK_ORDER || id == VN_REL_GLOBAL_ENVELOPE ||
         id == VN_REL_MODEL_ENVELOPE)
-        return false; // a skeleton would be hidden behind them
+        return false; // there are so many that they would hide the skeleton
 
     const bool isLight = id > 2100 && id <= VN_REL_SELECTIVE_MODELS;
     const bool isModel = link.group != VN_RELGR_PARAM && link.group != VN_RELGR_RENDER;
@@ -81,7 +82,7 @@ static bool isSelected(const __VN_Elem *elem)
     return elem->grafNode && elem->grafNode->selected != VN_SELECTED_NOT;
 }
 
-// As the layout dialog asks
+// Returns whether the settings of the layout dialog include the relation.
 static bool isAskedFor(const Link &link)
 {
     enum RelDisplay { ALL, OF_SELECTED, OF_SELECTED_IN_VIEW };
@@ -104,7 +105,7 @@ static bool isShown(const Link &link, int shownKinds)
     return isHierarchy(id) || (isOfShownKind(link, shownKinds) && isAskedFor(link));
 }
 
-// ---- Where
+// ---- Geometry of the lines
 
 static Point at(const vn_DrawnNode &node, float across, float up)
 {
@@ -126,7 +127,7 @@ static bool isBesideView(Point a, Point b)
            std::min(a.y, b.y) > seen[3];
 }
 
-// From a child to its parent
+// Draws the line from a child to its parent.
 static void drawHierarchy(const vn_DrawnNode &child, const vn_DrawnNode &parent)
 {
     const Point from = growsToTheRight() ? at(child, 0, 0.5f) : at(child, 0.5f, 1);
@@ -143,7 +144,7 @@ static void drawHierarchy(const vn_DrawnNode &child, const vn_DrawnNode &parent)
         drawLine({from, {from.x, middle.y}, {to.x, middle.y}, to});
 }
 
-// ---- What stands beside it
+// ---- Names of relations
 
 static const char *effectName(const VN_ARelation &rel, const vn_DrawnNode &from)
 {
@@ -187,7 +188,7 @@ static void drawName(const Link &link, Point anchor, int line)
 
 // ---- The relations
 
-// New textures and changes go to the current one of several.
+// Returns whether the target is the current one of several materials or textures: these lines get another colour.
 static bool isCurrent(const Link &link)
 {
     const void *object = link.to.elem->data, *owner = link.from.elem->data;
@@ -222,7 +223,7 @@ static void drawRelation(const Link &link, int line)
     if (link.isOwn())
         return drawOwn(link, line);
 
-    // An instance hangs under its master like a child.
+    // An instance is placed below its master, like a child.
     const bool toMaster = link.rel.id == VN_REL_INSTANCE_MASTER;
     const Point from = growsToTheRight() ? at(link.from, toMaster ? 0.0f : 1.0f, 0.5f)
                                          : at(link.from, 0.5f, toMaster ? 1.0f : 0.0f);
@@ -231,7 +232,7 @@ static void drawRelation(const Link &link, int line)
     if (isBesideView(from, to))
         return;
     drawLine({from, to});
-    const float part = growsToTheRight() ? 0.1f : 0.8f; // of the way: where there is most room
+    const float part = growsToTheRight() ? 0.1f : 0.8f; // there is most room for the name here
     drawName(link, {from.x + part * (to.x - from.x), from.y + part * (to.y - from.y)}, line);
 }
 
@@ -252,7 +253,7 @@ static void draw(const Link &link, int line)
 
 namespace
 {
-// The links of one node. Some relations consist of several between the same two, which are drawn once.
+// Draws the relations of one node. Several equal relations to the same element are drawn as one.
 class Links
 {
   public:
@@ -290,8 +291,8 @@ class Links
         drawn.push_back({target, rel.id});
     }
 
-    // Clusters, shapes and lattices have no boxes, and materials and textures not always. Then their animation is tied
-    // to whom they hang on.
+    // Clusters, shapes and lattices have no boxes, and materials and textures can be hidden. Their animation is then
+    // linked to the node to which they belong.
     void passOver(const VN_ARelation &to, const __VN_Elem *attached)
     {
         if (!(shownKinds & VN_SCHEM_SHOW_ANIMATION) || !vn_schematicIsAttachment(to.id))

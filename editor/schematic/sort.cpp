@@ -14,7 +14,7 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-// ---- All trees
+// ---- Sorting and placing trees
 
 enum SortType { KEEP_ORDER, HIGHEST_FIRST, WIDEST_FIRST };
 
@@ -44,7 +44,7 @@ static void sortTrees(std::vector<vn_SchematicTree> &trees)
     }
 }
 
-// From the upper left corner of what the view shows, with room for the signs above the first row
+// Places the trees from the upper left corner of the visible area, with room for the signs above the first row.
 static void arrange(const std::vector<vn_SchematicTree> &trees, __VN_Grafport *view)
 {
     VN_Vector across = {}, up = {};

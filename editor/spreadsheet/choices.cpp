@@ -56,7 +56,7 @@ std::string vn_sprdAttributeName(const VN_AttGrpIndex &index)
     return known ? attribute->fcvNames[index.component] : "";
 }
 
-// The chapters whose elements a query can find; none: any
+// Returns the chapters whose elements the query can find. Empty: all chapters
 static std::vector<int> chaptersOf(const __VN_SprdSetupGroup &group)
 {
     std::vector<int> chapters;

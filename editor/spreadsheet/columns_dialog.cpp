@@ -1,4 +1,4 @@
-// The columns and sort keys of a query, and the options of a view.
+// The dialogs for the columns and sort keys of a query, and for the options of a view
 
 #include <algorithm>
 #include <string>
@@ -116,7 +116,7 @@ class ColumnsDialog
         showColumns();
     }
 
-    // False: cancelled
+    // Returns false if the user cancels.
     bool run(int *query)
     {
         VN_dialDraw(dialog, 1);
@@ -140,7 +140,7 @@ class ColumnsDialog
         std::vector<std::string> texts;
         for (const vn_SprdAttributeRow &row : attributes)
             texts.push_back(row.text);
-        attributeRows.set(texts, nullptr, true); // a group is opened where it is seen
+        attributeRows.set(texts, nullptr, true); // keeps the scroll position when a group is opened
     }
 
     void showColumns(const std::vector<int> &selected = {})
@@ -242,7 +242,7 @@ class ColumnsDialog
         showColumns();
     }
 
-    // Those at the end stay, and what is marked behind them.
+    // Moves the selected rows by one. Does nothing if one of them is already at that end of the list.
     void move(int way)
     {
         std::vector<int> rows = columnRows.marked();
@@ -287,7 +287,7 @@ void VN_sprdSprdSetupDialogue(VN_SprdSetup *setup, int *group, int sort)
     __VN_Dialog *dialog = setup ? VN_dialogOpen(sort ? SORT_DIALOG : FIELDS_DIALOG) : nullptr;
     if (!dialog)
         return;
-    // It edits the setup itself.
+    // The dialog edits the setup directly, so a copy is kept for Cancel.
     VN_SprdSetup former = *setup;
     int query = group ? *group : 0;
     const bool accepted =

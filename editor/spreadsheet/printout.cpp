@@ -1,4 +1,4 @@
-// What a view shows as a table of text, in the temporary directory
+// Writes the content of a view as a text table to the temporary directory
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -40,7 +40,7 @@ void vn_sprdWriteResultContent(__VN_Grafport *view)
         return;
     std::string path;
     struct stat former;
-    do { // the directory is everybody's, and others print, too
+    do { // all users share the directory, so existing files of others are left alone
         path = VN_temporaryDirectory() + ("sprd_printout" + std::to_string(count++));
     } while (lstat(path.c_str(), &former) == 0 && former.st_uid != geteuid());
     NewFile target(path.c_str());

@@ -1,5 +1,5 @@
-// The dialog in which the whole setup of a view is edited: its queries and subqueries, their conditions clause by clause or
-// as text, and by two further dialogs their columns. It works on a copy.
+// The dialog that edits the setup of a view: its queries and subqueries, their conditions by clause or as text, and,
+// through two further dialogs, their columns. It works on a copy of the setup.
 
 #include <stdlib.h>
 #include <string.h>
@@ -79,7 +79,7 @@ class QueryDialog
         showQueries();
     }
 
-    bool run() // true: accepted
+    bool run() // true if the user accepts
     {
         VN_dialDraw(dialog, 1);
         for (;;) {
@@ -104,8 +104,8 @@ class QueryDialog
     }
 
     VN_SprdSetup setup;
-    bool edited = false;   // differs from that of the view
-    bool wasSaved = false; // here
+    bool edited = false;   // the setup differs from that of the view
+    bool wasSaved = false; // by this dialog
 
   private:
     void change()
@@ -127,7 +127,7 @@ class QueryDialog
         return copy;
     }
 
-    // ---- What is shown
+    // ---- Showing the setup
 
     void showQueries()
     {
@@ -163,7 +163,7 @@ class QueryDialog
         loadClause();
     }
 
-    // The one that is edited: of several none
+    // Returns the clause to edit: the selected one, or -1 if none or several are selected.
     int clause() const
     {
         const std::vector<int> rows = clauseRows.marked();
@@ -213,7 +213,7 @@ class QueryDialog
 
     // ---- Clauses
 
-    // False: it would be no condition, and nothing has changed.
+    // Sets the clauses if they form a valid condition. Otherwise returns false and changes nothing.
     bool setClauses(std::vector<VN_SprdClause> clauses, int selected)
     {
         __VN_SprdSetupGroup changed;
@@ -229,7 +229,7 @@ class QueryDialog
         return true;
     }
 
-    // What was typed for a clause counts once it is accepted. False: the user stays to do so.
+    // Asks before typed changes of a clause are lost. Returns false if the user wants to accept them first.
     bool mayDropEdit(const char *question)
     {
         if (clause() < 0)
@@ -493,9 +493,9 @@ class QueryDialog
     std::vector<vn_SprdQueryRow> queries;
     std::vector<vn_SprdAttributeRow> fields;
     std::vector<std::string> values;
-    std::vector<VN_SprdClause> clipboard; // one, or none
+    std::vector<VN_SprdClause> clipboard; // empty, or with one clause
     int chosen = 0;
-    bool isInFile = setup.saved || !setup.modified; // as it is now
+    bool isInFile = setup.saved || !setup.modified; // the current state is in a file
 };
 } // namespace
 

@@ -1,5 +1,5 @@
-// Queries are run over the scene: the main one over all elements, each subquery over what is related to an element that
-// the query above it has found.
+// Runs the queries: the main query over all elements, and each subquery over the elements related to those that its
+// parent query has found.
 
 #include <algorithm>
 
@@ -26,7 +26,7 @@ static __VN_Elem *collectLive(VN_ElemDict *dict, const __VN_SprdSetupGroup &grou
     return elem;
 }
 
-// Its vertices, or the keys of a curve
+// Collects the vertices of a model or the keys of a curve.
 static void collectParts(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, VN_ElemIdentity id, int count,
                          Found *found)
 {
@@ -40,7 +40,7 @@ static void collectRelated(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, 
     const bool toCurves = group.relation == VN_REL_ANY_FCURVE;
     const VN_Relations &side = group.forward || toCurves ? id.ptr->forward : id.ptr->backward;
     for (int g = 0; g < side.nbGroups; ++g) {
-        std::vector<std::pair<int, int>> listed; // several relations may tie the same two
+        std::vector<std::pair<int, int>> listed; // several relations can link the same two elements
         for (const VN_ARelation &rel : vn_relations(side.groups[g])) {
             const std::pair<int, int> other = {rel.chapter, rel.elem};
             const bool fits = toCurves ? rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel.id >= 0 &&
@@ -58,7 +58,7 @@ static void collectUnder(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, co
                          Found *found)
 {
     if (id.sub >= 0)
-        return; // nothing hangs on a vertex
+        return; // vertices and keys have no relations
     if (group.relation == VN_REL_CONTROL_VERTICES) {
         if (id.chapter == VN_cid.id[VN_CHAP_MODELS])
             collectParts(dict, group, id, VN_elemGetNbVertices(id.ptr, id.chapter, 0), found);

@@ -48,7 +48,7 @@ static vn_CellKind kindOf(const VN_Attribute &attribute)
     }
 }
 
-// Rotations and translations are shown as the panel shows them: in the world's axes or the model's own.
+// Returns whether the control panel shows this rotation or translation in world space; the cells do the same.
 static bool isGlobal(const VN_Attribute &attribute)
 {
     return attribute.type == VN_TYP_COORD &&
@@ -63,7 +63,7 @@ static std::string componentName(const VN_Attribute &attribute, int component)
     return known ? attribute.fcvNames[component] : "";
 }
 
-// path: "1.2." of a subquery. nested: the headings say whose columns they are
+// path: number of a subquery, such as "1.2.". nested: the headings also name the query
 void __VN_StructSpdsheet::addColumns(const __VN_SprdSetupGroup &group, const std::string &path, bool nested)
 {
     const int query = nbQueries++;
@@ -131,7 +131,8 @@ static int columnsOf(const __VN_SprdSetupGroup &group)
     return count;
 }
 
-// What hangs on an element stands beside it, one list below the other. Its own values fill all these rows.
+// Puts the results of subqueries to the right of their element, one list below the other. The element's own values are
+// repeated in all these rows.
 void __VN_StructSpdsheet::fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &found,
                                int row, int column)
 {
@@ -285,7 +286,7 @@ void __VN_StructSpdsheet::highlight()
 
 // ---- Edits
 
-// What can be set together: one kind of value, one transformation, one text.
+// Cells can be edited together if they have the same kind of value, the same transformation or the same text attribute.
 bool __VN_StructSpdsheet::maySelect(vn_CellPlace place)
 {
     if (selection().empty())
@@ -298,7 +299,7 @@ bool __VN_StructSpdsheet::maySelect(vn_CellPlace place)
     return first.attribute->type != VN_TYP_STRING || VN_attdictCompareGrpIndex(&first.field, &own.field);
 }
 
-// null: it is no key
+// null: the element isn't a key
 static fcurve *curveOfKey(const VN_ElemIdentity &id)
 {
     const __VN_Elem *elem =
@@ -349,11 +350,12 @@ bool __VN_StructSpdsheet::write(const vn_CellEdit &edit)
     if (!VN_edElementAttValueSet(&id, &column.field, &value))
         return false;
     if (column.attribute->type == VN_TYP_COORD && id.chapter == VN_cid.id[VN_CHAP_MODELS])
-        VN_invKinGoalInvalidate(static_cast<__VN_Model *>(liveElem(id)->data)); // held chains come along
+        VN_invKinGoalInvalidate(static_cast<__VN_Model *>(liveElem(id)->data)); // held chains follow it
     return true;
 }
 
-// Keys are numbered by their times: the curve is sorted when all have theirs. False: the cell shows something else
+// Sets the time of a key. Keys are numbered in the order of their times, so the curve is sorted only after all edits.
+// Returns false if the cell doesn't show a time.
 bool __VN_StructSpdsheet::setKeyTime(const vn_CellEdit &edit)
 {
     const VN_ElemIdentity &id = elemOf(edit.place);
@@ -371,8 +373,8 @@ bool __VN_StructSpdsheet::setKeyTime(const vn_CellEdit &edit)
 
 void __VN_StructSpdsheet::apply(const std::vector<vn_CellEdit> &edits)
 {
-    std::set<std::array<int, 4>> done; // an element may stand in several rows
-    std::set<fcurve *> curves;         // whose keys change
+    std::set<std::array<int, 4>> done; // an element can be in several rows
+    std::set<fcurve *> curves;         // with changed keys
     const int opened = VN_historyOpenCluster();
     for (const vn_CellEdit &edit : edits) {
         const VN_ElemIdentity &id = elemOf(edit.place);
@@ -400,7 +402,7 @@ void __VN_StructSpdsheet::tellAbout(vn_CellPlace place)
     __VN_GrafNode *node = nodeOf(place);
     if (!node)
         return;
-    VN_dialogGrafNodeInfo(node); // may change what is shown here
+    VN_dialogGrafNodeInfo(node); // can change values that are shown here
     refresh(false);
     draw(true);
 }
@@ -411,7 +413,7 @@ bool __VN_StructSpdsheet::editsItself(vn_CellPlace place)
     if (!column.attribute || column.attribute->type != VN_TYP_COORD)
         return false;
 
-    // The one that was clicked at comes first: its values are shown.
+    // The dialog shows the values of the first model, so the clicked one comes first.
     std::vector<__VN_Model *> models;
     const auto add = [&](vn_CellPlace each) {
         const __VN_Elem *elem = liveElem(elemOf(each));
@@ -434,7 +436,7 @@ bool __VN_StructSpdsheet::editsItself(vn_CellPlace place)
 
 // ---- Selecting in the scene
 
-// Without multiple selection each one replaces the one before: the last one is enough.
+// Selects the elements of the clicked cell, row or column. If only one object can be selected, only the last one is.
 void __VN_StructSpdsheet::pick(vn_SheetPart part, vn_CellPlace place, int button, bool first)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -456,7 +458,7 @@ void __VN_StructSpdsheet::pick(vn_SheetPart part, vn_CellPlace place, int button
     } else if (part == vn_SheetPart::HEADINGS) {
         const int query = fields[size_t(place.column)].query;
         if (!fields[size_t(place.column)].attribute || (!first && query == fields[size_t(last.column)].query))
-            return; // the same elements
+            return; // the column shows the same elements
         for (int row = 0; row < nbRows; ++row)
             add({row, place.column});
     } else if (first || nodeOf(place) != nodeOf(last)) {

@@ -12,30 +12,30 @@ struct __VN_Model;
 struct VN_Attribute;
 struct VN_AttributeValue;
 
-// What a query has found: elements, under each of them those of the subqueries
+// A result of a query: an element, and what the subqueries have found for it
 struct vn_SprdFound {
     VN_ElemIdentity id;
-    std::vector<std::vector<vn_SprdFound>> lists; // one for each subquery
+    std::vector<std::vector<vn_SprdFound>> lists; // one list for each subquery
 };
 
 std::vector<vn_SprdFound> vn_sprdRun(VN_ElemDict *dict, const __VN_SprdSetupGroup &root); // sorted
 
-// The table of a view. Its cells are attributes of elements
+// The table of a spreadsheet view. Each cell shows an attribute of an element.
 struct __VN_StructSpdsheet final : vn_Sheet {
     explicit __VN_StructSpdsheet(__VN_Grafport *view);
 
     void build(const __VN_SprdSetupGroup &root, const std::vector<vn_SprdFound> &found);
     void refresh(bool onlySelected);                            // reads the attributes again
-    void apply(const std::vector<vn_CellEdit> &edits) override; // in one step of the history
+    void apply(const std::vector<vn_CellEdit> &edits) override; // as one undo step
 
     VN_ElemIdentity &elemOf(vn_CellPlace place)
     {
         return elems[size_t(place.row) * columns.size() + place.column];
     }
-    __VN_GrafNode *nodeOf(vn_CellPlace place); // null: none, or the element is gone
+    __VN_GrafNode *nodeOf(vn_CellPlace place); // null: there is none, or the element was deleted
 
     int nbFound = 0; // by the main query
-    int changes = 0; // of the scene, when the query ran
+    int changes = 0; // VN_ElemDict::changes when the query ran
 
   protected:
     bool maySelect(vn_CellPlace place) override;
@@ -47,10 +47,10 @@ struct __VN_StructSpdsheet final : vn_Sheet {
   private:
     struct Column {
         VN_AttGrpIndex field;
-        const VN_Attribute *attribute; // null: a gap
-        int query;                     // counts them
-        bool global;                   // of a rotation or translation: in the world
-        int first;                     // the column that shows the same attribute first
+        const VN_Attribute *attribute; // null: an empty column as a gap
+        int query;                     // number of the query
+        bool global;                   // shows a rotation or translation in world space
+        int first;                     // the first column with the same attribute
     };
     void addColumns(const __VN_SprdSetupGroup &group, const std::string &path, bool nested);
     void fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &found, int row, int column);
@@ -62,25 +62,25 @@ struct __VN_StructSpdsheet final : vn_Sheet {
     void transformModels(vn_CellPlace place);
 
     __VN_Grafport *view;
-    std::vector<Column> fields;         // parallel to the columns
-    std::vector<VN_ElemIdentity> elems; // parallel to the cells; index -1 none
+    std::vector<Column> fields;         // one for each column
+    std::vector<VN_ElemIdentity> elems; // one for each cell; index -1: none
     int nbQueries = 0;
-    vn_CellPlace picked = {-1, -1}; // last, of a drag
+    vn_CellPlace picked = {-1, -1}; // the last cell of a drag
 };
 
-// What the user wants of the models in the selected cells
+// A transformation for the models in the selected cells
 struct vn_SprdTransform {
     VN_Vector values = {}; // rotations in radians
-    std::array<bool, 3> typed = {true, true, true}; // the others stay as each model has them
-    bool adds = false;                              // to what each model has
+    std::array<bool, 3> typed = {true, true, true}; // values that weren't typed don't change
+    bool adds = false;                              // adds the values to those of each model
     bool local = true, node = true, centre = false;
 };
 
-// kind: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION; component: the one that is typed first, 0 X; the first model is the
-// one clicked at. False: given up
+// Asks for a transformation. kind: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION; component: the value that was
+// clicked, 0 for X; models: the clicked one first. Returns false if the user cancels.
 bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *> &models,
                          vn_SprdTransform *wanted);
 void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const vn_SprdTransform &wanted);
 
-void vn_sprdEdited(__VN_Grafport *view); // the scene follows the view's cells, as its setup asks
-void vn_sprdShowSelection();             // after a change of the scene's selection
+void vn_sprdEdited(__VN_Grafport *view); // updates the scene after edits, as the view's setup says
+void vn_sprdShowSelection();             // call it after a change of the scene's selection

@@ -1,4 +1,4 @@
-// A new subquery follows one relation from the elements that its query finds.
+// Adds a subquery, which follows one relation from the elements that its parent query finds.
 
 #include <stdlib.h>
 #include <string.h>
@@ -25,7 +25,7 @@ static bool meets(int a, int b)
     return a == b || a == VN_ANY_CHAPTER || b == VN_ANY_CHAPTER;
 }
 
-// Where the rules of a relation lead to, or come from, for elements of this query
+// Returns whether the relation can start or end at elements that the query finds.
 static bool canFollow(const __VN_SprdSetupGroup &group, const VN_RelRule &rule)
 {
     const bool isListed = rule.id == VN_REL_ANY_FCURVE || rule.id == VN_REL_FCURVE_KEYS;

@@ -1,4 +1,4 @@
-// Scaling, rotation and translation of models are edited in a dialog with all three components.
+// The dialog that edits all three components of a scaling, rotation or translation
 
 #include <math.h>
 #include <stdio.h>
@@ -28,7 +28,7 @@ using enum dialogs::spreadsheet_transformation::Item;
 
 static VN_Vector valuesOf(const __VN_Model *model, int kind, bool local)
 {
-    if (kind == VN_ATTR_MODEL_TRANSLATION) // the goal of a chain's end is a place in the world
+    if (kind == VN_ATTR_MODEL_TRANSLATION) // the goal of an effector is a position in the world
         return local && model->role != VN_ALGO_EFFECTOR ? model->trans : model->gtrs;
     if (kind == VN_ATTR_MODEL_SCALING)
         return local                                               ? model->scal
@@ -59,7 +59,7 @@ struct TransformDialog {
     int kind;
     const std::vector<__VN_Model *> &models;
     vn_SprdTransform *wanted;
-    std::array<std::string, 3> shown = {}; // over which the user types
+    std::array<std::string, 3> shown = {}; // the original texts, to find out what the user changes
 
     void showValues()
     {
@@ -71,7 +71,7 @@ struct TransformDialog {
             shown[i] = text;
         }
     }
-    // Where no text is another one, the clicked value is meant: the other models are to get it, too.
+    // If the user has changed nothing, the clicked value counts as typed, so that the other models get it, too.
     void readTyped(int clicked) const
     {
         for (int i = 0; i < 3; ++i) {
@@ -191,7 +191,7 @@ static int depthOf(const __VN_Model *model)
     return depth;
 }
 
-// For what wasn't typed, that which changes nothing
+// Returns the values to set for a model. Components that weren't typed get a value that changes nothing.
 static VN_Vector valuesFor(__VN_Model *model, int kind, const vn_SprdTransform &wanted)
 {
     VN_Vector values = !wanted.adds                    ? valuesOf(model, kind, wanted.local)
@@ -205,7 +205,7 @@ static VN_Vector valuesFor(__VN_Model *model, int kind, const vn_SprdTransform &
 
 void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const vn_SprdTransform &wanted)
 {
-    // A new value of a father may change those of its sons, so theirs come later.
+    // Transforming a father can change the values of its sons, so fathers come first.
     std::vector<__VN_Model *> fathersFirst = models;
     std::ranges::stable_sort(fathersFirst, {}, depthOf);
     std::vector<VN_Vector> values;

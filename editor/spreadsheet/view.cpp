@@ -1,4 +1,4 @@
-// Spreadsheet views: what they show, how they follow the scene, and where their setups come from.
+// Spreadsheet views: their content, updates after changes of the scene, and loading their setups
 
 #include <algorithm>
 #include <string.h>
@@ -35,7 +35,7 @@ static bool isSpreadsheet(const __VN_Grafport *view)
     return view && view->camera && view->camera->viewType == VN_VIEW_SPREADSHEET;
 }
 
-// Of one view or, for null, of all active ones
+// Calls `visit` for one view or, if it is null, for all active spreadsheets.
 template <class Visit>
 static void eachSpreadsheet(__VN_Grafport *only, const Visit &visit)
 {
@@ -57,7 +57,7 @@ static void redraw(__VN_Grafport *view)
     VN_refreshSystem(view, nullptr, ANEW);
 }
 
-// ---- What a view shows
+// ---- Content
 
 static void run(__VN_Grafport *view, VN_ElemDict *dict)
 {
@@ -121,7 +121,7 @@ void VN_sprdRefreshSprdView(__VN_Grafport *only)
         if (!view->visible || !view->sheet)
             return;
         if (view->sprdSetup &&
-            view->sprdSetup->updateMode != VN_SPRD_ALL_CELLS) // it does so before it is drawn
+            view->sprdSetup->updateMode != VN_SPRD_ALL_CELLS) // with ALL_CELLS, drawing refreshes it anyway
             view->sheet->refresh(false);
         redraw(view);
     });
@@ -148,7 +148,7 @@ void vn_sprdEdited(__VN_Grafport *view)
         VN_sceneRefresh();
 }
 
-// ---- On the screen
+// ---- Drawing
 
 void vn_spdViewDraw(__VN_Grafport *view, int, int front)
 {
@@ -192,7 +192,7 @@ void vn_sprdShowSelection()
     vn_refreshAll();
 }
 
-// Of each row the first object that has a selected cell, or any
+// Returns, for each row, the first object in a selected cell or, with `all`, in any cell.
 static std::vector<__VN_GrafNode *> nodesOfRows(__VN_Grafport *view, bool all)
 {
     std::vector<__VN_GrafNode *> nodes;
@@ -237,7 +237,7 @@ static constexpr const char *predefined[] = {
     "Expressions",   "Matter_General", "Textures_2D",  "Textures_2D_3D", "Lights",
     "Selection",     "Hidden",         "Chains"};
 
-// Several views may show one setup, which ends with the last of them.
+// Removes the setup from the view, and deletes it if no other view uses it.
 static void release(VN_ElemDict *dict, __VN_Grafport *view)
 {
     VN_SprdSetup *setup = std::exchange(view->sprdSetup, nullptr);
@@ -254,7 +254,7 @@ static void release(VN_ElemDict *dict, __VN_Grafport *view)
     delete setup;
 }
 
-// False: the user wants to keep it, and it isn't in a file yet.
+// Offers to save a modified setup. Returns false if the user wants to save it but it couldn't be saved.
 static bool mayGo(VN_SprdSetup *setup)
 {
     if (!setup || !setup->modified || setup->saved ||
@@ -270,7 +270,7 @@ static bool mayGo(VN_SprdSetup *setup)
     return setup->saved != 0;
 }
 
-// The user's own version comes first.
+// The user's own version of the setup takes precedence.
 static std::string fileOf(const std::string &name)
 {
     const std::string file = name + ".spd";

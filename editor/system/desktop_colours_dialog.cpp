@@ -1,4 +1,4 @@
-// The colours that the interface itself is drawn in, changed where they are seen
+// The dialog for the colours of the interface, which are changed at once
 
 #include <stdlib.h>
 
@@ -43,10 +43,10 @@ struct Colour {
 static constexpr vn_ColourFields FIELDS = {
     {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, MODEL, PREVIEW};
 
-// Kept from one opening to the next
+// Kept while the dialog is closed
 static int model = VN_COLOUR_RGB, current = VIEW_COLOUR, framed = 0;
 
-// ---- The colour behind an item ----
+// ---- The colour of an item ----
 
 static int indexOf(int item)
 {
@@ -59,10 +59,10 @@ static int indexOf(int item)
 
 static bool isOfDialogs(int item)
 {
-    return item >= DIALOG_LIGHT && item <= DIALOG_GREY; // in the pop-up planes
+    return item >= DIALOG_LIGHT && item <= DIALOG_GREY; // drawn in the pop-up planes
 }
 
-// The colour map as the main window has it.
+// Calls `use` with the index of the item's colour in the colour map of the main window.
 template <class Use>
 static void inPlanesOf(int item, const Use &use)
 {
@@ -86,7 +86,8 @@ static void setColour(int item, const Colour &colour)
 {
     inPlanesOf(item, [&](int index) {
         gl::mapcolor(index, colour.red, colour.green, colour.blue);
-        // The same below the grid; the view itself is what the grid is seen on
+        // Sets the colour below the grid, too. Where only the view's background is below it, the grid has its own
+        // colour.
         if (VN_gridWM > 0 && !isOfDialogs(item) && item != VIEW_COLOUR)
             gl::mapcolor(VN_gridWM + index, colour.red, colour.green, colour.blue);
     });
@@ -111,7 +112,7 @@ static Colour toMap(const VN_RGBA &colour)
     return {part(colour.red), part(colour.green), part(colour.blue)};
 }
 
-// ---- What the dialog shows ----
+// ---- Display ----
 
 static void drawSwatch(__VN_Dialog *dialog, int item)
 {
@@ -147,7 +148,7 @@ static int drawAll(__VN_Dialog *dialog)
     return 1;
 }
 
-// The numbers follow the colour, without changing it.
+// Shows the colour as numbers. The fields' callbacks are off meanwhile, as they would set the colour.
 static void showCurrent(__VN_Dialog *dialog)
 {
     for (const int item : FIELDS.values)
@@ -174,7 +175,7 @@ void vn_deskColorModel(__VN_Dialog *dialog)
     showCurrent(dialog);
 }
 
-// A part has its radio button, a user colour its frame.
+// Marks parts of the interface by their radio button and user colours by a frame.
 static void choose(__VN_Dialog *dialog, int item)
 {
     if (current <= LAST_PART)
@@ -283,7 +284,7 @@ void vn_dialogBackgroundColor()
         const Colour view = colourOf(VIEW_COLOUR);
         VN_gpropsSetWireBackground(view.red, view.green, view.blue, 1);
     } else {
-        VN_colorMapStore(1); // comes back whenever the screen is drawn anew
+        VN_colorMapStore(1); // so that they are restored when the screen is redrawn
     }
     for (const int value : FIELDS.values)
         vn_dialogItem(dialog, value)->refresh = nullptr;

@@ -4,34 +4,36 @@
 
 #include "core/system/process.h"
 
-// When the interactive program dies of a fault or a signal, a scene with unsaved work is saved first, into a database of its own
-// in the temporary directory, or in another one that takes it. The next start can tell the user where:
+// If the interactive program crashes or is ended by a signal, a scene with unsaved changes is saved first, in a new
+// database in the temporary directory or, if that fails, in another directory. At the next start, the user can be told
+// where it is:
 //
-//     VN_replicateCommandLine(count, arguments); // main() begins
+//     VN_replicateCommandLine(count, arguments); // first in main()
 //     VN_setupEmergencySave(1);
 //     VN_signalInit(0);
 //
-// Nothing else in the system installs a handler, so a host that loads it dies as it always did. The environment's
-// VN_EMERGENCY_SAVE switches this off with "off" or "0", or names another directory.
+// Nothing else in the system installs signal handlers, so a host that loads the system keeps its own behaviour. The
+// environment variable VN_EMERGENCY_SAVE switches the save off with "off" or "0", or names another directory.
 
-void VN_setupEmergencySave(int enable); // of the scene that the calling thread works on; 0 ends it
+void VN_setupEmergencySave(int enable); // for the scene of the calling thread; 0: switches it off
 int VN_emergencySaveEnabled();
-VN_CrashFunction VN_emergencySaveFunc(); // null when disabled
+VN_CrashFunction VN_emergencySaveFunc(); // null if it is disabled
 
-// 0: fatal signals save the scene; others leave them their default actions; -1: as it was told last. Changes nothing inside
-// a host
+// mode 0: fatal signals save the scene; -1: keeps the last mode; other values: restores the default actions. Does
+// nothing inside a host.
 void VN_signalInit(int mode);
 
-// The words, each with a blank behind it. With them the program is started again, if the user wants that
+// Stores the command line, with a space after each word. If the user wants it after a crash, the program is started
+// again with it.
 const char *VN_replicateCommandLine(int count, char **arguments);
 const char *VN_returnCommandLine();
 
-// Path of a database that a crash left: a new text, null for none. remove 1 forgets the one that was told last, and answers null.
-// Those of other machines are told only where they can be seen
+// Returns a new text with the path of a database saved after a crash, or null. Crashes on other machines count only if
+// their database is accessible here. remove 1: forgets the last one returned, and returns null.
 char *VN_lastCrashLog(int remove);
 
-// ---- For the signal handler and what it calls
+// ---- For the signal handler and the functions that it calls
 
 inline constexpr int vn_faults[] = {SIGBUS, SIGSEGV, SIGFPE, SIGILL, SIGABRT};
 inline constexpr int vn_requestsToEnd[] = {SIGTERM, SIGHUP, SIGINT};
-extern volatile sig_atomic_t vn_fatalSignal; // 0: none came
+extern volatile sig_atomic_t vn_fatalSignal; // 0: no signal has come

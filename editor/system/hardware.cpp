@@ -11,7 +11,7 @@
 #include "platform/gl/gl.h"
 #include "platform/gl/screen_size.h"
 
-// What each kind of letters and boxes was drawn for. On less than the small one the views give up room.
+// The screen sizes for which the font sizes were designed. On screens below the small size, the views become smaller.
 static constexpr struct {
     int width, height;
 } normalScreen = {1280, 1024}, smallScreen = {1024, 768}, largeScreen = {1600, 1200};

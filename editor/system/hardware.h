@@ -2,13 +2,13 @@
 
 #include <stdint.h>
 
-// Finds what machine and screen offer, and fills core/system/hardware.h. Once, before the screen layout and the dialogs are read,
-// which scale by it
-int VN_checkHardware();  // always 1
-bool vn_screenResized(); // takes its size; true: its letters and boxes are others now
+// Detects the features of machine and screen and sets the variables of core/system/hardware.h. Call it once, before the
+// screen layout and the dialogs are read, as their scale depends on it.
+int VN_checkHardware();  // always returns 1
+bool vn_screenResized(); // reads the screen's size; true: the font size has changed
 
-// By how much the screen is larger than the one that its letters and boxes were drawn for, or smaller. What lies at the right and
-// the upper edge of a page moves by that
+// The difference between the size of the screen and that for which its fonts and boxes were designed. Items at the
+// right and upper edges are moved by this.
 struct vn_ScreenGrowth {
     int32_t x, y;
 };

@@ -24,7 +24,7 @@ static const int nbKeys = 4;          // of a sequence
 
 // ---- Reading ----
 
-// The next quoted key name of the line; false at anything else, which stays in the file.
+// Reads the next quoted key name of the line. Returns false at anything else, which stays in the file.
 static bool readKeyName(FILE *file, std::string *name)
 {
     int c = getc(file);
@@ -69,7 +69,7 @@ static const struct {
 
 static void vn_directKeyRead(FILE *file, int key)
 {
-    int group = -1; // found when module and kind are known
+    int group = -1; // set at the end, as it depends on module and kind
 
     while (vn_inToken(file) && !vn_isToken("DIRECT_KEY_END")) {
         if (vn_isToken("DESCRIPTION")) {
@@ -132,8 +132,8 @@ static void readSequence(FILE *file, _VN_supraKeysequence *sequence)
     }
 }
 
-// Until its mode is known, the block's items are dropped. The n-th description and the n-th sequence belong
-// together; a fifth one ends the block.
+// Items before the block's mode is known are ignored. Each description belongs to the sequence with the same number; a
+// fifth one ends the block.
 static void vn_supraKeyRead(FILE *file, VN_SupraKey *modes)
 {
     VN_SupraKey *mode = nullptr;
@@ -189,7 +189,7 @@ int VN_userPrefFileLoadPath(const char *path)
 
 int VN_supraKeysLoadFromServer(const char *directory, const char *name)
 {
-    // Who never changed a key has no such file.
+    // The file only exists if the user has changed keys.
     const std::string own = std::string(directory ? directory : ".") + "/" + name;
     const bool isThere = access(name, F_OK) == 0 || access(own.c_str(), F_OK) == 0;
     char *path = isThere ? VN_findFile(directory, name) : nullptr;
@@ -219,7 +219,7 @@ static void writeSequence(FILE *file, KeyAt keyAt)
             fprintf(file, "'%s' ", name);
 }
 
-// The format has no place for a quote.
+// The format can't store quotes.
 static void writeText(FILE *file, const char *word, const char *text)
 {
     std::string written = text ? text : "";

@@ -7,7 +7,7 @@
 #include "core/system/status.h"
 #include "platform/gl/gl.h"
 
-// The window system takes two whole numbers, the second in sixteenths.
+// The window system takes two integers, the second in sixteenths.
 int VN_mouseWarpSet(float threshold, float factor)
 {
     const auto whole = [](float value) { return short(std::clamp(value, -32768.0f, 32767.0f)); };

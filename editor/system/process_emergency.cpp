@@ -1,5 +1,5 @@
-// The emergency save. Memory may be damaged and locks be held, so the scene is saved by a copy of the process: if that
-// one fails as well, or hangs, this one still ends.
+// The emergency save. Memory can be damaged and locks can be held, so a copy of the process saves the scene: if the
+// copy crashes or hangs, this process still ends.
 
 #include <algorithm>
 #include <atomic>
@@ -42,14 +42,15 @@
 #include "editor/ui/module.h"
 #include "platform/gl/gl.h"
 
-// Seconds; for a save in all places together, and for how long it may stand still in one. An alarm ends a process that hangs
+// Limits in seconds: for the save in all places together, and for a save that doesn't progress. An alarm ends a process
+// that hangs.
 static constexpr int SAVE_LIMIT = 600, STILL_LIMIT = 150, COMPARE_LIMIT = 10, LEAVE_LIMIT = 20;
 
 static bool enabled = false;
-static std::atomic<pid_t> saver = 0; // thread that has crashed; the others may have met the same damage
-static const VN_ProcData *application = nullptr; // its main thread's, with the scene that the user sees
-static std::vector<std::string> places; // databases that the scene may be saved in, the wanted one first
-static char *hasOneThread = nullptr;    // what the memory functions ask before they lock anything
+static std::atomic<pid_t> saver = 0; // the thread that has crashed; others can meet the same damage
+static const VN_ProcData *application = nullptr; // of the main thread, with the scene that the user sees
+static std::vector<std::string> places; // databases in which the scene can be saved, the preferred one first
+static char *hasOneThread = nullptr;    // the memory functions only use locks if it is 0
 static cpu_set_t cores;                 // that the process may use
 
 // ---- Setting up ----
@@ -63,7 +64,7 @@ static std::string temporaryDirectory()
     return directory;
 }
 
-// False: the user wants none. A value that is no directory means the usual one.
+// Returns false if the user has switched the save off. A value that isn't a directory means the default one.
 static bool findWantedDirectory(std::string *directory)
 {
     const char *wanted = getenv("VN_EMERGENCY_SAVE");
@@ -88,8 +89,8 @@ void VN_setupEmergencySave(int enable)
         return;
 
     application = VN_procData;
-    // Nobody can take the name by chance; the database is only made when it is needed. Until then a directory may go, or
-    // its disk be full.
+    // The name is unique, and the database is only made when it is needed. Other places are listed in case the
+    // directory is deleted or its disk is full by then.
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
     const std::string name = "/vnKO-" + std::to_string(getpid()) + "-" + std::to_string(now.tv_nsec);
@@ -129,7 +130,7 @@ const char *VN_returnCommandLine()
     return commandLine.c_str();
 }
 
-// Later, when this process has let go of display and locks.
+// Starts the program again after a delay, when this process has released display and locks.
 static void startAgain()
 {
     if (fork() != 0)
@@ -146,16 +147,17 @@ static void startAgain()
     _exit(127);
 }
 
-// ---- The notes that the next start reads ----
+// ---- Notes for the next start ----
 
 namespace
 {
 struct Note {
-    std::string path, database, machine; // older ones name no machine
+    std::string path, database, machine; // machine: empty in older notes
 };
 } // namespace
 
-// Several machines may share a home, and none sees the temporary files of another. Some have one name, as "localhost".
+// Several machines can share a home directory, but not their temporary files. Names like "localhost" aren't unique, so
+// the machine's id is added.
 static std::string thisMachine()
 {
     char name[256] = "";
@@ -165,8 +167,8 @@ static std::string thisMachine()
     return std::string(name) + " " + id;
 }
 
-// One for each session that ended so, as all do that lose the same display. They lie at home, or where that is full, among the
-// temporary files
+// Several sessions can end at the same time, for instance when their display is lost: each writes its own note. Notes
+// are in the home directory or, if that is full, in the temporary one.
 static std::vector<std::string> notePaths()
 {
     constexpr int mostSessions = 99;
@@ -177,7 +179,7 @@ static std::vector<std::string> notePaths()
     return paths;
 }
 
-// Without a database: there is none of this user
+// If this user has no such note, its database is empty.
 static Note readNote(const std::string &path)
 {
     Note note = {path, "", ""};
@@ -194,19 +196,19 @@ static Note readNote(const std::string &path)
     return note;
 }
 
-// Its own machine offers the scene.
+// Returns whether the note is for another machine, whose database isn't accessible here.
 static bool isOfferedElsewhere(const Note &note)
 {
     return !note.machine.empty() && note.machine != thisMachine() && access(note.database.c_str(), F_OK) != 0;
 }
 
-static Note told;                       // what the user is asked about
-static std::set<std::string> forgotten; // databases: their notes may be impossible to remove
+static Note told;                       // the note about which the user is asked
+static std::set<std::string> forgotten; // databases; needed if a note can't be deleted
 
 char *VN_lastCrashLog(int remove)
 {
     if (remove) {
-        // Another session may have taken its name meanwhile.
+        // Another session may have replaced the note meanwhile.
         if (readNote(told.path).database == told.database)
             unlink(told.path.c_str());
         forgotten.insert(told.database);
@@ -239,7 +241,7 @@ static bool writeNote(const std::string &path, const std::string &database)
     return false;
 }
 
-// Where machines that are gone have left notes under all names, the oldest of these makes room.
+// If notes of other machines take all names, deletes the oldest one.
 static void makeRoom(const std::vector<std::string> &paths)
 {
     std::string oldest;
@@ -247,7 +249,7 @@ static void makeRoom(const std::vector<std::string> &paths)
     for (const std::string &path : paths) {
         struct stat info;
         if (lstat(path.c_str(), &info) != 0)
-            return; // there was room
+            return; // a name is free
         const bool isOlder = oldest.empty() || info.st_mtim.tv_sec < oldestTime.tv_sec;
         if (isOlder && isOfferedElsewhere(readNote(path))) {
             oldest = path;
@@ -269,7 +271,7 @@ static void noteRescue(const std::string &database)
 
 // ---- Saving ----
 
-enum Outcome : int { SAVED, FAILED, NEEDLESS }; // also how the copy of the process ends
+enum Outcome : int { SAVED, FAILED, NEEDLESS }; // also exit codes of the copy of the process
 
 static bool hasObjects()
 {
@@ -280,7 +282,8 @@ static bool hasObjects()
     return false;
 }
 
-// Memory that is damaged may end whoever looks at all of it: then the scene is saved. So a further copy looks.
+// Returns whether there is nothing to save. Damaged memory can crash the comparison, so another copy of the process
+// does it; if that fails, the scene is saved.
 static bool isSaved()
 {
     const pid_t observer = fork();
@@ -299,7 +302,7 @@ static bool isFault()
     return std::find(std::begin(vn_faults), std::end(vn_faults), vn_fatalSignal) != std::end(vn_faults);
 }
 
-static time_t deadline; // of a save in all places
+static time_t deadline; // for the save in all places
 
 static time_t secondsOf(clockid_t clock)
 {
@@ -308,8 +311,8 @@ static time_t secondsOf(clockid_t clock)
     return now.tv_sec;
 }
 
-// Whoever hangs for his place, as on the disk of a computer that is gone, computes nothing meanwhile, and is ended by an alarm. That
-// has no handler: such a disk keeps its callers from all signals but those that kill.
+// Postpones the alarm as long as the process computes. A process that waits for a dead network disk doesn't compute, so
+// the alarm ends it. The alarm has no handler, as such a process only reacts to signals that kill it.
 static void postponeAlarm(int)
 {
     const time_t left = deadline - secondsOf(CLOCK_MONOTONIC);
@@ -319,16 +322,16 @@ static void postponeAlarm(int)
 
 static void limitStandstill()
 {
-    alarm(1); // at least
+    alarm(1); // in case the deadline has passed
     postponeAlarm(0);
-    constexpr timeval often = {0, 100000}; // of computing
+    constexpr timeval often = {0, 100000}; // of computing time
     constexpr itimerval computing = {often, often};
     signal(SIGPROF, postponeAlarm);
     setitimer(ITIMER_PROF, &computing, nullptr);
 }
 
-// In the copy, which has one thread, no windows, and no way back into them. It notes itself where the scene is: the process may
-// be gone by then.
+// Runs in the copy of the process, which has a single thread and must not use the windows. It writes the note itself,
+// as the original process may have ended by then.
 [[noreturn]] static void saveAndExit(const std::string &place)
 {
     limitStandstill();
@@ -336,7 +339,7 @@ static void limitStandstill()
         signal(number, SIG_DFL);
     for (const int number : vn_requestsToEnd)
         signal(number, SIG_IGN);
-    umask(077); // the directory is open to everybody
+    umask(077); // all users can write to the directory
     VN_standaloneRenderer = 1;
     VN_tellsProgress = 0;
     vn_emergencySavingNow = 1;
@@ -359,7 +362,7 @@ static void limitStandstill()
 static Outcome saveByCopy(const std::string &place)
 {
     signal(SIGCHLD, SIG_DFL);
-    alarm(LEAVE_LIMIT); // the copy isn't made while somebody has locked the memory
+    alarm(LEAVE_LIMIT); // fork() can hang if a thread has locked the memory
     const pid_t copy = fork();
     if (copy == 0)
         saveAndExit(place);
@@ -371,13 +374,13 @@ static Outcome saveByCopy(const std::string &place)
     return end == SAVED || end == NEEDLESS ? Outcome(end) : FAILED;
 }
 
-// Beside this thread
+// Returns whether this isn't the main thread, which then continues meanwhile.
 static bool mainGoesOn()
 {
     return gettid() != getpid();
 }
 
-// *database: where the scene is. A copy may also hang for its place, as on the disk of a computer that is gone.
+// Tries all places, as a copy can also hang, for instance on a dead network disk. *database: where the scene was saved
 static Outcome saveSomewhere(const std::string **database)
 {
     Outcome outcome = FAILED;
@@ -387,13 +390,14 @@ static Outcome saveSomewhere(const std::string **database)
         outcome = saveByCopy(place);
         if (outcome != FAILED)
             break;
-        if (mainGoesOn()) // the scene may have been in parts
+        if (mainGoesOn()) // the main thread may have been changing the scene
             sleep(1);
     }
     return outcome;
 }
 
-// A person who closes the session waits for no question, and one whose windows hang can't answer.
+// Only asks after faults: a user who closes the session doesn't expect questions, and one whose windows hang can't
+// answer.
 static bool canAsk()
 {
     return isFault() && gl::isFree() && gl::inputPossible();
@@ -417,8 +421,8 @@ static void tellUser(Outcome outcome, const std::string &database)
         startAgain();
 }
 
-// Whoever meets a fault while he allocates has locked the memory himself, and would wait for it for ever. So nobody locks it any
-// more, which goes well as long as one thread works.
+// A fault during an allocation leaves the memory locked by this thread, which would then wait for itself. So locking is
+// switched off, which is safe as long as only one thread runs: the process is limited to one core.
 static void workAlone()
 {
     if (!hasOneThread)
@@ -430,7 +434,7 @@ static void workAlone()
     *hasOneThread = 1;
 }
 
-// The main thread would meet what is taken down now.
+// Stops the main thread, as it would use what is released now.
 static void stopMain()
 {
     signal(SIGUSR1, [](int) {
@@ -446,7 +450,7 @@ static void stopMain()
     const pid_t self = gettid();
     if (!saver.compare_exchange_strong(first, self)) {
         if (first == self)
-            _exit(3); // a fault while the user was told
+            _exit(3); // a fault while the user was informed
         for (;;)
             pause();
     }
@@ -456,7 +460,7 @@ static void stopMain()
     const std::string *database = nullptr;
     const Outcome outcome = saveSomewhere(&database);
     for (const int number : vn_requestsToEnd)
-        signal(number, SIG_DFL); // whatever the user is told now
+        signal(number, SIG_DFL); // the user can end the process from now on
     if (mainGoesOn())
         stopMain();
     tellUser(outcome, *database);
@@ -467,7 +471,7 @@ static void stopMain()
     ChildProcess::stopAll();
     if (vn_fatalSignal) {
         signal(vn_fatalSignal, SIG_DFL);
-        raise(vn_fatalSignal); // whoever started the program sees how it ended
+        raise(vn_fatalSignal); // so that the parent process sees the cause
     }
     _exit(1);
 }

@@ -1,4 +1,4 @@
-// Fatal signals of the interactive program: the scene is saved before they end it.
+// Fatal signals of the interactive program: the scene is saved before they end the program.
 
 #include <semaphore.h>
 #include <signal.h>
@@ -20,7 +20,7 @@ static void leaveInOrder()
 {
     if (const VN_CrashFunction save = VN_emergencySaveFunc())
         save();
-    constexpr int mostSeconds = 20; // memory may be locked by what was interrupted
+    constexpr int mostSeconds = 20; // the interrupted code may have locked the memory
     alarm(mostSeconds);
     ChildProcess::stopAll();
     signal(vn_fatalSignal, SIG_DFL);
@@ -29,12 +29,13 @@ static void leaveInOrder()
 
 static void meetFault(int number)
 {
-    signal(number, SIG_DFL); // a second one ends the process
+    signal(number, SIG_DFL); // a second fault ends the process
     vn_fatalSignal = number;
     leaveInOrder();
 }
 
-// Who presses Ctrl-C again after some seconds waits for nothing more. By then a copy of the process saves the scene, and goes on.
+// If the user presses Ctrl-C again after some seconds, the process ends at once. A copy of the process, which saves the
+// scene, continues.
 static bool isPressedAgain()
 {
     constexpr int patience = 5;
@@ -46,12 +47,12 @@ static bool isPressedAgain()
     return now.tv_sec - first >= patience;
 }
 
-// What a request interrupts may have locked the memory, and have the scene in parts. So it goes on, while another thread sees to
-// the rest, as soon as the program waits for its user.
+// A request to end can interrupt code that has locked the memory or is changing the scene. So this code continues, and
+// another thread handles the request as soon as the program waits for input.
 static sem_t requests;
 static bool areAwaited = false;
 
-// Several come at once when a terminal is closed: the first one counts.
+// Closing a terminal sends several requests. Only the first one counts.
 static void takeRequest(int number)
 {
     if (number == SIGINT && isPressedAgain()) {
@@ -85,7 +86,7 @@ static bool awaitRequests()
     }
 }
 
-// A recursion without end leaves no room for a handler on the stack itself.
+// After an endless recursion, the stack has no room for a handler, so handlers get their own.
 static void provideStack()
 {
     static constexpr size_t size = 8 << 20;
@@ -102,7 +103,7 @@ void VN_signalInit(int mode)
     if (mode != -1)
         standing = mode;
     if (VN_standaloneRenderer)
-        return; // a host has its own
+        return; // a host has its own handlers
 
     const bool saves = standing == 0;
     if (saves)
@@ -121,6 +122,7 @@ void VN_signalInit(int mode)
         sigaction(number, &action, nullptr);
     signal(SIGQUIT, SIG_DFL);
 
-    // Nobody may read its messages any more. A handler, unlike SIG_IGN, isn't passed on to programs that are started.
+    // Writing to a closed pipe must not end the program. A handler, unlike SIG_IGN, isn't inherited by programs that
+    // are started.
     signal(SIGPIPE, saves ? [](int) {} : SIG_DFL);
 }

@@ -1,4 +1,4 @@
-// The dialogs of the user's settings. What these are at the start stands in the definitions of the dialogs.
+// The dialogs for the user's settings. Their default values are in the definitions of the dialogs.
 
 #include "editor/system/settings_dialogs.h"
 
@@ -51,7 +51,7 @@ void vn_mouseInit()
         return;
     vn_recordStore(dialog, mouseFields);
     if (vn_mouse.threshold == 1 && vn_mouse.factor == 1 && VN_screenRes == 2)
-        vn_mouse.threshold = vn_mouse.factor = 3; // on a large screen the way is long
+        vn_mouse.threshold = vn_mouse.factor = 3; // distances are longer on a large screen
     vn_useMouseSettings(true);
 }
 
@@ -69,7 +69,7 @@ using enum dialogs::auto_save::Item;
 static constexpr int periods[] = {EVERY_5, EVERY_15, EVERY_30, EVERY_60, OTHER},
                      minutesOf[] = {5, 15, 30, 60};
 
-// The place of the first period that is on, 0 when none is
+// Returns the index of the chosen period; 0 if none is chosen.
 static int chosenPeriod(__VN_Dialog *dialog)
 {
     const auto on = std::find_if(std::begin(periods), std::end(periods),
@@ -120,7 +120,7 @@ static void switchAutosave(__VN_Dialog *dialog)
                          "or access a BACKUP database", "Ok");
 }
 
-// 0: the period can't be used
+// Returns 0 if the period is invalid.
 static int applyAutosave(__VN_Dialog *dialog)
 {
     if (!vn_itemIsOn(dialog, ACTIVE)) {

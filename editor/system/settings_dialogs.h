@@ -4,19 +4,19 @@
 
 struct __VN_Dialog;
 
-// The user's settings. Their dialogs keep them also while they are closed.
+// The user's settings. The dialogs also store them while they are closed.
 
-void vn_togglePreference(int32_t *setting); // with what it brings along
+void vn_togglePreference(int32_t *setting); // also updates what depends on it
 
-void vn_mouseInit(); // from the definition of its dialog, at the start
+void vn_mouseInit(); // reads the defaults from its dialog at the start
 void vn_dialogMouseWarp();
-void vn_autosaveInit(); // from the definition of its dialog, at the start
+void vn_autosaveInit(); // reads the defaults from its dialog at the start
 void VN_dialogAutoSave();
 void VN_dialogAnimationPref();
-void vn_editAnimationPreferences(); // and shows what they change
+void vn_editAnimationPreferences(); // and updates the display
 
 // ---- Colours of the interface
 
 void vn_dialogBackgroundColor();
-int vn_deskColorApply(__VN_Dialog *dialog);  // the chosen colour becomes what is typed there
-void vn_deskColorModel(__VN_Dialog *dialog); // the next colour model
+int vn_deskColorApply(__VN_Dialog *dialog);  // sets the chosen colour to the typed numbers
+void vn_deskColorModel(__VN_Dialog *dialog); // switches to the next colour model

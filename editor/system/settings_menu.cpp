@@ -10,7 +10,7 @@
 #include "core/system/thread.h"
 #include "editor/system/settings_dialogs.h"
 
-// All surfaces turn over when the hand changes.
+// Updates all models, as switching between left-handed and right-handed coordinates reverses their surfaces.
 static void touchModels()
 {
     const int list = VN_procData->grafIndex;

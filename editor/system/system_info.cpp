@@ -1,4 +1,4 @@
-// What the program runs on, in a dialog, on paper, or as a letter to whoever helps the user.
+// Shows the system the program runs on, prints the information, or sends it to the user's support by mail
 
 #include "editor/system/system_info.h"
 #include "core/system/hardware.h"
@@ -35,14 +35,14 @@ namespace
 {
 
 struct Fact {
-    int item; // of the dialog that shows it
+    int item; // of the dialog
     const char *title;
     std::string text;
 };
 
 } // namespace
 
-// The first processor's own name
+// Returns the name of the first processor, or `otherwise`.
 static std::string processorName(const char *otherwise)
 {
     std::string name = otherwise;
@@ -98,7 +98,7 @@ static std::string writeReport(const std::vector<Fact> &facts)
     static const struct {
         const char *title;
         int question;
-        bool isCount; // else yes or no
+        bool isCount; // false: shown as yes or no
     } capabilities[] = {
         {"Screen height in pixels", gl::GD_YPMAX, true},
         {"Z-buffer depth", gl::GD_ZMAX, true},
@@ -128,9 +128,9 @@ static std::string writeReport(const std::vector<Fact> &facts)
     return report;
 }
 
-// ---- Away with it ----
+// ---- Printing and mailing ----
 
-// The program reads the text as its input. No file in a shared directory shows it to others.
+// Passes the text to a program as its input. An anonymous file is used, so that other users can't read it.
 static void handTo(const char *const *program, const std::string &text)
 {
     FILE *file = tmpfile();
@@ -150,7 +150,7 @@ static void handTo(const char *const *program, const std::string &text)
 namespace
 {
 
-// Kept from one opening to the next
+// Kept while the dialog is closed
 struct SupportForm {
     __VN_Dialog *dialog;
     std::string *report;

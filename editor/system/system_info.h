@@ -1,3 +1,3 @@
 #pragma once
 
-void VN_infoIrix(); // what the program runs on, in a dialog; returns when it is closed
+void VN_infoIrix(); // shows the system the program runs on; returns when the dialog is closed
