@@ -61,7 +61,7 @@ std::string moveDepths(DK_Tool &tool, float time, const std::string &place)
     if (path.empty())
         return "";
 
-    // They are those of a part, as its picture, or of the whole frame, as the external ray tracer writes them.
+    // The file contains the depths of the rendered part or, from the external ray tracer, those of the whole frame.
     const DK_IRect2 whole = tool.defaultRect(time);
     std::error_code unreadable;
     const bool areAll =

@@ -6,9 +6,10 @@
 
 class DK_Tool;
 
-// A frame as the tool's user wants it: what lies beside a chosen part is empty. Not filled: it could not be rendered
+// Renders a frame in full size; outside a sub-region, the picture is empty. The result isn't filled if the frame can't
+// be rendered.
 DK_Image renderFrame(DK_Tool &tool, float time);
 
-// Puts the depths of that frame, the last one, there: a row for each of the picture's, from the top down. Nothing when the
-// tool has written none. Answers where they are. Failure: they can't be written
+// Moves the depths of the frame, the last one rendered, to the file `place`: one row for each row of the picture, from
+// the top down. Returns `place`, or "" if the tool has written no depths. Throws Failure if they can't be written.
 std::string moveDepths(DK_Tool &tool, float time, const std::string &place);

@@ -57,7 +57,7 @@ namespace
     throw Failure(sentence + " `lumahost --help` shows an example.", true);
 }
 
-// Answers where the number ends; null: there is none. What is too large becomes the largest one.
+// Returns the end of the number, or null if there is none. Numbers that are too large become the largest one.
 const char *parseNumber(const char *text, const char *end, int &number)
 {
     const auto [rest, error] = std::from_chars(text, end, number);
@@ -66,7 +66,7 @@ const char *parseNumber(const char *text, const char *end, int &number)
     return error == std::errc::invalid_argument ? nullptr : rest;
 }
 
-// Two numbers with a character between them, or one alone.
+// Reads two numbers with a separator between them, or a single one for both.
 bool parseNumbers(const std::string &text, char between, int &first, int &second)
 {
     const char *end = text.data() + text.size(), *rest = parseNumber(text.data(), end, first);
@@ -162,14 +162,14 @@ void addInput(Job &job, const std::string &value)
 void addSetting(Job &job, const std::string &value)
 {
     const auto [name, wanted] = splitPair("--set", value);
-    const bool isFolder = name == "_outputFilePath"; // a project may be rendered from another one
+    const bool isFolder = name == "_outputFilePath"; // a project can be rendered from another folder
     job.settings.push_back({name, isFolder ? std::filesystem::absolute(wanted).string() : wanted, "--set"});
 }
 
 struct Option {
     void (*take)(Job &, const std::string &value);
     const char *wants = "a value";
-    bool takesPair = false; // NAME=VALUE, any number of times
+    bool takesPair = false; // NAME=VALUE; can be given several times
 };
 
 const std::map<std::string, Option> options = {
@@ -184,17 +184,17 @@ const std::map<std::string, Option> options = {
     {"--project", {[](Job &job, const std::string &value) { job.project = value; }, "a file"}},
 };
 
-// Variables of a shell that aren't set leave nothing of a value.
+// A value can be empty if a shell variable isn't set.
 void take(Job &job, const std::string &name, const Option &option, const std::string &value)
 {
     if (value.empty() || (option.takesPair && value.find('=') == value.size() - 1))
         refuse(name + " wants " + option.wants + ".");
-    if (!option.takesPair) // the last one counts
+    if (!option.takesPair) // the last value replaces earlier ones
         std::erase_if(job.settings, [&name](const Job::Setting &former) { return former.option == name; });
     option.take(job, value);
 }
 
-// The options without a value
+// Options without a value
 const std::map<std::string, bool Job::*> switches = {
     {"--help", &Job::help},        {"-h", &Job::help},
     {"--pic", &Job::alsoPic},      {"--panel", &Job::opensPanel},
@@ -237,7 +237,7 @@ bool resemble(const std::string &typed, const std::string &name)
         return true;
 
     std::vector<size_t> changes(b.size() +
-                                1); // that make the beginning of one that of the other: the edit distance
+                                1); // edit distances between the letters of a so far and each start of b
     std::iota(changes.begin(), changes.end(), 0);
     for (size_t i = 0; i < a.size(); i++) {
         size_t before = std::exchange(changes[0], i + 1);
@@ -263,7 +263,7 @@ Job readArguments(int count, char **arguments)
 {
     Job job;
     std::vector<std::string> names, given;
-    bool hasEnded = false; // the options, by --
+    bool hasEnded = false; // after --, all arguments are names
     for (int i = 1; i < count; i++) {
         const std::string argument = arguments[i];
         const size_t sign = argument.find('=');
@@ -309,7 +309,7 @@ Job readArguments(int count, char **arguments)
         refuse("A project names its scene itself: leave out " + names.front() + ", or --project.");
     const bool asksForScene = job.opensPanel && names.empty();
     if (names.size() == 1 && job.project.empty())
-        names.push_back(""); // the database will tell which scenes it has
+        names.push_back(""); // the error message will list the scenes of the database
     if ((names.size() != (job.project.empty() ? 2 : 0) && !asksForScene) ||
         (!names.empty() && names.front().empty()))
         refuse("Name a database and a scene, or a project.");

@@ -5,33 +5,33 @@
 #include <utility>
 #include <vector>
 
-// What the host program is asked to do, from its arguments.
+// What the arguments of the program ask for
 struct Job {
     using Pairs = std::vector<std::pair<std::string, std::string>>;
 
     struct Setting {
         std::string name, value; // as in a project file
-        std::string option;      // that stands for it: --set, or one whose user may not know the name
+        std::string option;      // the option that was given: --set, or one that stands for this setting
     };
 
-    std::string database, scene; // or
-    std::string project;         // a file with settings that were saved before
+    std::string database, scene; // or:
+    std::string project;         // a file with saved settings
     bool rendersFrames = true;
-    bool opensPanel = false;       // in place of that; without a scene the user is asked for one
-    std::vector<Setting> settings; // the tool's, in this order
-    Pairs inputs;                  // texture and the whole path of a picture file
-    std::string output;            // the pictures' names before their number
+    bool opensPanel = false;       // instead of rendering; without a scene, the user is asked for one
+    std::vector<Setting> settings; // of the tool, to be set in this order
+    Pairs inputs;                  // texture, and the absolute path of a picture file
+    std::string output;            // start of the pictures' names
     bool alsoPic = false;
-    std::string saveAs; // a project file
+    std::string saveAs; // path of a project file
     bool help = false;
-    bool converts = false; // and renders nothing
+    bool converts = false; // converts a file and renders nothing
     std::string convertFrom, convertTo;
-    std::string convertScene; // of the database `convertFrom`, into a model file
+    std::string convertScene; // in the database `convertFrom`, to be written to a model file
 };
 
 extern const char helpText[];
 
-// The sentence that ends the program. `usage`: the arguments make no sense.
+// An error that ends the program; what() is a sentence for the user. usage: the arguments are wrong
 struct Failure : std::runtime_error {
     explicit Failure(const std::string &sentence, bool usage = false)
         : std::runtime_error(sentence), usage(usage)
@@ -42,7 +42,7 @@ struct Failure : std::runtime_error {
 };
 
 Job readArguments(int count, char **arguments);
-// Whether a name that doesn't exist is likely to mean this one: "shadows" and "_shadwo" mean _shadow, "motionblur" all names
-// that have it in them.
+// Returns whether a name that doesn't exist probably means this one: "shadows" and "_shadwo" mean _shadow, and
+// "motionblur" means all names that contain it.
 bool resemble(const std::string &typed, const std::string &name);
-void checkSize(int width, int height); // Failure: no picture is that large
+void checkSize(int width, int height); // throws Failure if a picture can't be that large

@@ -1,4 +1,4 @@
-// The command-line host: loads the render tool and has it render frames into pictures.
+// The command-line host: loads the render tool and lets it render frames to picture files.
 
 #include <dlfcn.h>
 
@@ -27,7 +27,7 @@
 namespace
 {
 
-enum Status { DONE, FAILED, MISUSED, INCOMPLETE }; // as the help tells them
+enum Status { DONE, FAILED, MISUSED, INCOMPLETE }; // exit codes, as the help explains them
 
 std::unique_ptr<DK_Tool> loadTool(DevKit &kit)
 {
@@ -50,20 +50,20 @@ std::unique_ptr<DK_Tool> loadTool(DevKit &kit)
     return tool;
 }
 
-// Answers the scene's name.
+// Returns the name of the scene.
 std::string openScene(DK_Tool &tool, Job &job)
 {
     if (!job.project.empty()) {
         const Project chosen = loadProject(tool, job.project);
         job.inputs.insert(job.inputs.begin(), chosen.inputs.begin(), chosen.inputs.end());
         if (const std::string reason = tool.whyUseless("_renderMethod"); !reason.empty())
-            throw Failure(reason); // saved where there was another one
+            throw Failure(reason); // the project was saved where another renderer was available
         return VN_sceneOfFile(findScene(chosen.database, chosen.scene));
     }
 
     tool.set("_renderMethod", "4");
     if (job.database.empty())
-        return ""; // the panel asks for it
+        return ""; // the panel asks for the scene
 
     const std::string file = findScene(job.database, job.scene);
     tool.set("_dbPath", std::filesystem::canonical(VN_diskPath(job.database)).c_str());
@@ -74,7 +74,7 @@ std::string openScene(DK_Tool &tool, Job &job)
     return VN_sceneOfFile(file);
 }
 
-// In the words of the option that stands for the setting.
+// Explains it by the name of the option that the user gave.
 std::string whyOptionIsUseless(const DK_Tool &tool, const std::vector<Job::Setting> &settings,
                                const Job::Setting &useless)
 {
@@ -94,14 +94,14 @@ std::string whyOptionIsUseless(const DK_Tool &tool, const std::vector<Job::Setti
 
 void changeSettings(DK_Tool &tool, std::vector<Job::Setting> settings)
 {
-    // Slow motion lengthens the range of frames, unless one is chosen.
+    // Slow motion lengthens the range of frames, so a chosen range must be set after it.
     std::ranges::stable_partition(settings,
                                   [](const auto &setting) { return !setting.name.starts_with("_frame"); });
     for (const auto &[name, value, option] : settings)
         if (!tool.set(name.c_str(), value.c_str()))
             throw Failure(whyRefused(tool, name, value), true);
 
-    // Once all are known: one may switch another on.
+    // Checked after all are set, as one setting can make another useful.
     for (const Job::Setting &setting : settings) {
         std::string reason = tool.whyUseless(setting.name.c_str());
         if (!reason.empty() && setting.option != "--set")
@@ -113,7 +113,7 @@ void changeSettings(DK_Tool &tool, std::vector<Job::Setting> settings)
 
 void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames, Messages &messages)
 {
-    std::map<unsigned, std::string> files; // the last one of each texture counts
+    std::map<unsigned, std::string> files; // the last file for each texture counts
     for (const auto &[name, file] : inputs) {
         const std::string texture = VN_latinFromUtf8(name);
         if (!tool.set("input", texture.c_str())) {
@@ -144,7 +144,8 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames, 
     messages.printWaiting();
 }
 
-// A project may name one on another machine: the tool finds another then.
+// The folder from a project may only exist on another machine. Then the tool finds another one, so only a folder from
+// the arguments must be usable.
 void makeDepthsFolder(DK_Tool &tool, const std::vector<Job::Setting> &settings)
 {
     if (!tool.whyUseless("_outputFilePath").empty())
@@ -198,7 +199,7 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
            watch.timeSpent().c_str());
 }
 
-// Answers the status of the process.
+// Returns the exit code.
 int run(Job job)
 {
     Watch watch;
@@ -214,7 +215,7 @@ int run(Job job)
         if (job.rendersFrames)
             makeDepthsFolder(*tool, job.settings);
         if (job.opensPanel) {
-            watch.beSilent(); // the windows tell, also which pictures are missing
+            watch.beSilent(); // the windows show messages, also on missing pictures
             messages.beginFrames();
             openPanel(*tool, kit, {job.inputs, messages.troubles(), !job.saveAs.empty()});
         } else {
@@ -245,7 +246,7 @@ void convert(const Job &job)
 {
     Messages messages;
     messages.waitForEnd();
-    VN_standaloneRenderer = 1; // else the system tells all by itself
+    VN_standaloneRenderer = 1; // otherwise the system prints its messages itself
     const bool isImport = job.convertScene.empty() && (QLN_isModelFile(job.convertFrom.c_str()) ||
                                                        !isAboutPictures(job.convertFrom, job.convertTo));
     if (isImport || !job.convertScene.empty()) {
@@ -288,7 +289,7 @@ int main(int count, char **arguments)
         status = known && known->usage ? MISUSED : FAILED;
     }
 
-    // The scene API's exit handlers don't bear what is left of a scene.
+    // The exit handlers of the scene API fail if a scene is still loaded, so they are skipped.
     fflush(nullptr);
     Watch::endBySignal();
     std::quick_exit(status);

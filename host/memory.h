@@ -2,8 +2,9 @@
 
 #include <malloc.h>
 
-// Each frame, and each command on a large mesh, takes and frees the same large blocks. Kept by the process, their pages needn't be
-// made again, which takes longer than all that the host and the tool do with a frame.
+// Keeps large blocks of memory in the process. Each frame and each command on a large mesh allocates and frees the same
+// blocks; getting new pages from the system each time would take longer than everything else that the host and the tool
+// do for a frame.
 inline void keepMemory()
 {
     constexpr int all = 1 << 30;

@@ -76,7 +76,7 @@ Messages::Messages()
         const std::lock_guard lock(current->guard);
         current->reasons.push_back(text);
         const std::string reason = trimmed(text);
-        if (const size_t last = reason.rfind(": "); last != std::string::npos) // behind what it was about
+        if (const size_t last = reason.rfind(": "); last != std::string::npos) // only the last part
             current->why = VN_utf8FromLatin(reason.substr(last + 2)) + ".";
     });
 }
@@ -91,7 +91,7 @@ Messages::~Messages()
 
 std::vector<std::string> Messages::differentReasons() const
 {
-    std::vector<std::string> different; // they come again with each frame
+    std::vector<std::string> different; // messages are repeated for each frame
     for (const std::vector<std::string> *texts : {&reasons, &waiting})
         for (const std::string &reason : *texts)
             if (std::ranges::find(different, trimmed(reason)) == different.end())
@@ -114,7 +114,7 @@ std::string Messages::explain(const std::string &failure) const
         return failure;
     }
     std::string reason = VN_utf8FromLatin(different.front());
-    if (const size_t last = reason.rfind(": "); last != reason.npos) // behind what it was about
+    if (const size_t last = reason.rfind(": "); last != reason.npos) // only the last part
         reason.erase(0, last + 2);
     return failure.substr(0, failure.size() - 1) + ": " + reason + (reason.ends_with('.') ? "" : ".");
 }

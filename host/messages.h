@@ -5,25 +5,26 @@
 #include <string>
 #include <vector>
 
-// Everything that the tool and the system say while one lives. What is wrong with the scene is told at once, and once;
-// where they looked and what they tried instead is the reason when something fails, and else nobody's business.
+// Collects the messages of the tool and the system. Problems of the scene are printed at once, each only once. Other
+// messages, such as places that were searched, are only printed to explain a failure.
 class Messages
 {
   public:
-    Messages(); // one at a time
+    Messages(); // only one at a time
     ~Messages();
 
     void printReasons() const;
-    // The sentence of a failure, with its reason at the end. Prints the reasons where these are several, or the sentence has one
+    // Returns the message of a failure with its reason at the end. If there are several reasons or the message has one
+    // already, prints them instead.
     std::string explain(const std::string &failure) const;
-    // Of work that fails one sentence tells all: what else is told waits until it is done
+    // Delays all messages until the work is done: if it fails, a single sentence explains it.
     void waitForEnd() { waits = true; }
     void printWaiting();
-    // something has failed since the last time, if that was told; without names of functions
+    // Returns the reason of the last failure since the previous call, without names of functions.
     static std::string takeWhy();
-    void forgetReasons() { reasons.clear(); } // what they tried has worked in the end
-    // What was told before isn't about it: a listed database may be away. hasFrames: these tell which pictures are missing, as
-    // inputs may take the place of some until then
+    void forgetReasons() { reasons.clear(); } // for attempts that succeeded in the end
+    // Forgets earlier messages, which don't concern the scene. hasFrames: doesn't report missing pictures before the
+    // first frame, as inputs can replace them.
     void beginScene(bool hasFrames)
     {
         whole = true;
@@ -31,9 +32,9 @@ class Messages
         framesTellPictures = hasFrames;
     }
     void beginFrames() { framesTellPictures = false; }
-    const std::vector<std::string> &troubles() const { return ofScene; } // since its load began
-    void tellLack(const std::string &sentence);                       // of something that isn't shown as it is
-    bool isSceneWhole() const { return whole; } // false: something of the scene could not be shown as it is
+    const std::vector<std::string> &troubles() const { return ofScene; } // since the scene began to load
+    void tellLack(const std::string &sentence); // reports that something isn't shown correctly
+    bool isSceneWhole() const { return whole; } // false: part of the scene couldn't be shown correctly
 
   private:
     static void hear(int kind, const char *text);

@@ -24,7 +24,7 @@ static void check(int status, const std::string &sentence)
         throw Failure(sentence + (why.empty() ? "." : ": " + why));
 }
 
-// Answers its number. `make`: where there is none yet
+// Opens the database and returns its number. make: makes it if it doesn't exist
 static int openDatabase(const std::string &database, bool make)
 {
     const std::string resources = findResources();
@@ -32,7 +32,7 @@ static int openDatabase(const std::string &database, bool make)
     check(QLN_Init(resources.c_str(), 0), "The system can't be started");
 
     fs::path folder = fs::absolute(VN_diskPath(database)).lexically_normal();
-    if (!folder.has_filename()) // it ends in "/"
+    if (!folder.has_filename()) // the path ends in "/"
         folder = folder.parent_path();
     int isThere = 0, opened, former, swapped;
     QLN_databaseIsExistent(folder.c_str(), &isThere);
@@ -40,7 +40,7 @@ static int openDatabase(const std::string &database, bool make)
                      ? QLN_databaseLoad(folder.c_str(), &opened)
                      : QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &opened);
     if (status != 0 && !isThere && QLN_databaseIsExistent(folder.c_str(), &isThere) == 0 && isThere)
-        status = QLN_databaseLoad(folder.c_str(), &opened); // another process has made it meanwhile
+        status = QLN_databaseLoad(folder.c_str(), &opened); // another process has just made it
     check(status, "The database " + database + " can't be opened or made");
     check(QLN_databaseSwap(0, &opened, &former, &swapped), "The database " + database + " can't be used");
 
@@ -65,18 +65,18 @@ void importModel(const std::string &file, const std::string &database)
     check(QLN_sceneCreate(&scene), "There is no room for a scene");
     check(QLN_modelImport(&scene, file.c_str(), &root), "The model " + file + " can't be read");
     check(QLN_sceneAim(&scene, &root), "The camera can't be placed");
-    // Far away, so that models of any size have light and dark sides
+    // A distant light gives models of any size light and dark sides.
     QLN_Elem sun;
     check(QLN_lightCreate(&scene, VN_LIGHT_INFINITE, &sun) ||
               QLN_lightSetPosition(&scene, &sun, 0.2f, 0.82f, 0.53f),
           "The scene can't have a light");
-    // Other programs show both sides of a leaf.
+    // Models from other programs can consist of single surfaces, which are visible from both sides.
     check(QLN_sceneSetRenCtrlBackfaceCullingFlag(&scene, 0),
           "The scene can't show both sides of its surfaces");
-    check(QLN_sceneSetPlayCtrlEndFrame(&scene, 1), "The scene can't have a single frame"); // nothing moves
+    check(QLN_sceneSetPlayCtrlEndFrame(&scene, 1), "The scene can't have a single frame"); // no animation
     check(QLN_sceneSetName(&scene, name.c_str()), "No scene can be called " + name);
 
-    // Not every name of a file is one of a scene.
+    // The scene's name can differ from that of the file, as not all characters are allowed.
     int length = 0;
     QLN_sceneGetNameLength(&scene, &length);
     name.resize(length);
@@ -85,7 +85,7 @@ void importModel(const std::string &file, const std::string &database)
     printf("Scene %s is in %s\n", VN_utf8FromLatin(name).c_str(), database.c_str());
 }
 
-// Brings the scene to the first frame that was asked for, or else that it has.
+// Moves the scene to the first chosen frame or, without one, to its own first frame.
 static void moveToFrame(const QLN_Scene &scene, const Job &job)
 {
     int frame = 1;

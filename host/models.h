@@ -4,10 +4,10 @@
 
 struct Job;
 
-// Models in files of other programs: .obj, .pol, .mov. Each says in a Failure what went wrong.
+// Imports and exports model files: .obj, .pol, .mov. Errors are thrown as Failure.
 
-// Makes a scene of one, named like its file, in a database, which is made where there is none
+// Makes a scene from a model file, with the name of the file. The database is made if it doesn't exist.
 void importModel(const std::string &file, const std::string &database);
 
-// All models of a scene into an .obj file
+// Writes all models of a scene to an .obj file.
 void exportModels(const Job &job);

@@ -1,4 +1,4 @@
-// The windows have a library of their own: who only renders needs none of what they are made of.
+// The windows are in a separate library, so that rendering alone doesn't need the window toolkit.
 
 #include "host/panel.h"
 
@@ -25,7 +25,7 @@ void openPanel(DK_Tool &tool, DevKit &kit, const PanelWork &work)
 {
     const std::string toolPath = findTool();
 
-    // The tool starts the 3D application by its name; it lies beside this program.
+    // The tool starts the 3D application by its name, so the folder with both programs is added to PATH.
     const char *path = getenv("PATH");
     const std::string own = std::filesystem::path(toolPath).parent_path();
     setenv("PATH", (path ? own + ":" + path : own).c_str(), 1);

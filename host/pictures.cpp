@@ -84,7 +84,7 @@ static bool isOpaque(VN_ImageABGR &pixels, int width, int height)
     return true;
 }
 
-// Rendered colours are already multiplied by their alpha, those of a PNG aren't: edges would get a dark rim.
+// Rendered colours are premultiplied by alpha, but PNG files need them undivided: otherwise edges would get a dark rim.
 static void divideByAlpha(DK_Image &image)
 {
     for (int y = 0; y < image.getRect().height(); y++)
@@ -120,8 +120,8 @@ static bool isRendered(const std::string &path)
     return isPicture && (picture.pad == VN_PICTURE_COMPLETE || picture.pad == VN_PICTURE_UNFINISHED);
 }
 
-// Frames say it by their mark: where glass shines, their colours lie above alpha. Most other files don't. But soft edges show it:
-// there alpha goes down to nothing, and the colours with it.
+// Returns whether the colours are premultiplied by alpha. Rendered frames are marked as such; with glass, their colours
+// can exceed alpha. In other files, a colour above alpha shows that they aren't premultiplied.
 static bool isMultiplied(const std::string &path, const DK_Image &image)
 {
     if (isRendered(path))
@@ -153,7 +153,7 @@ void checkEnding(const std::string &path)
                       true);
 }
 
-// What is seen over black
+// Gives the picture over black.
 static void multiplyByAlpha(VN_ImageABGR &pixels, int width, int height)
 {
     for (int y = 0; y < height; y++)
@@ -210,7 +210,7 @@ void convertPicture(const std::string &from, const std::string &to)
     if (!alpha || isOpaque(pixels, file->width, file->height) || openPicture(to)->photoMetric == 2)
         return;
 
-    // Soft edges would become hard ones: their colours are whole until alpha is applied.
+    // Without alpha, soft edges would become hard, so the colours are multiplied by it.
     fprintf(stderr, "lumahost: %s is written without alpha: its format has no transparency.\n", to.c_str());
     if (isPng(from) || !isMultiplied(from, readPicture(from))) {
         multiplyByAlpha(pixels, file->width, file->height);
@@ -218,7 +218,7 @@ void convertPicture(const std::string &from, const std::string &to)
     }
 }
 
-// The last # in a row stand for the number.
+// Replaces the last group of # by the number.
 static std::string numbered(std::string names, int frame)
 {
     const size_t last = names.rfind('#'), before = names.find_last_not_of('#', last), start = before + 1;
@@ -240,7 +240,7 @@ struct Numbers {
 };
 } // namespace
 
-// Of the files that are there
+// Returns the lowest and the highest number of the existing files.
 static std::optional<Numbers> numbersOf(const std::string &sequence)
 {
     const size_t start = sequence.rfind('/') + 1;
@@ -317,7 +317,7 @@ void PictureFiles::write(int frame, DK_Image image, bool isLast)
     if (alsoPic && !image.write((name + ".pic").c_str(), "vantor"))
         throw Failure(name + ".pic can't be written.");
 
-    constexpr int64_t mostPixels = 1 << 24; // each takes 12 bytes meanwhile
+    constexpr int64_t mostPixels = 1 << 24; // limits the memory: each pixel takes 12 bytes
     const int64_t size = int64_t{image.getRect().width()} * image.getRect().height();
     const auto isTooMuch = [&] { return int64_t(underWay.size() + 1) * size > mostPixels; };
     while (!underWay.empty() && (isTooMuch() || isReady(underWay.front())))
@@ -327,10 +327,10 @@ void PictureFiles::write(int frame, DK_Image image, bool isLast)
     auto work = [=, this, path = name + ".png"]() mutable {
         writePicture(std::move(*kept), path, isLast);
         if (before.valid())
-            std::exchange(before, {}).get(); // if that one has failed, no later one counts
+            std::exchange(before, {}).get(); // if an earlier picture has failed, later ones don't count
         isWritten(frame);
     };
-    // Passed as a copy: where no thread can be started, what was moved there is lost.
+    // `work` is copied: if no thread can be started, a moved one would be lost
     underWay.push_back(std::async(work));
     if (underWay.back().wait_for(std::chrono::seconds(0)) == std::future_status::deferred)
         finish();

@@ -7,40 +7,45 @@
 
 #include "platform/hostkit/image.h"
 
-// Pictures on their way from and to files.
+// Reading, writing and converting picture files
 
-// Of any format that the system reads, with colours as they are in the file. Failure: it can't be read.
+// Reads a picture in any supported format, with the colours as they are in the file. Throws Failure if it can't be
+// read.
 DK_Image readPicture(const std::string &path);
 
-// A path with #### in its file's name stands for a picture for each frame, unless there is a file that is called so. Before
-// its first and after its last number it shows the nearest one.
+// Returns whether the path stands for a sequence: #### in the file name is replaced by the frame's number, unless a
+// file with this very name exists. Frames outside the sequence use its first or last picture.
 bool isSequence(const std::string &path);
-std::string pictureOfFrame(const std::string &path, int frame); // of a single picture the path itself
+std::string pictureOfFrame(const std::string &path, int frame); // for a single picture, returns `path`
 
-// What a user is told who has these frames rendered; empty: each has a picture of its own
+// Returns a warning for the user if some of these frames have no picture of their own, otherwise "".
 std::string whySomeStandStill(const std::string &path, int firstFrame, int lastFrame);
 
-// Failure: one of them is missing, or the first can't be read. Told before hours of work
+// Throws Failure if the first picture can't be read or another one is missing. Called before a render that can take
+// hours.
 void checkPictures(const std::string &path, int first, int last, int step);
 
-// A rendered picture as a PNG file. onAllCores: nothing else is left for them to do. Failure: it can't be written
+// Writes a rendered picture as a PNG file. onAllCores: true if no other work is left. Throws Failure if it can't be
+// written.
 void writePicture(DK_Image image, const std::string &path, bool onAllCores = false);
 
-// Failure: such a name belongs to another format than frames have
+// Throws Failure if the name ends like that of a format in which frames aren't written.
 void checkEnding(const std::string &path);
 
-// Where neither is a picture, by its content or its name, somebody has a model of an unknown format
+// Returns whether either file is a picture, by its content or its name. If not, the user may have a model in an unknown
+// format.
 bool isAboutPictures(const std::string &from, const std::string &to);
 
-// From one format to another, which the ending of its name tells. Failure: one of them can't be read or written
+// Converts a picture to the format of the new name's suffix. Throws Failure if one of the files can't be read or
+// written.
 void convertPicture(const std::string &from, const std::string &to);
 
-// The files of rendered frames. Pictures are compressed while the next frames are rendered: that takes longer than some
-// frames do.
+// Writes the files of rendered frames. Pictures are compressed while the next frames are rendered, as compression can
+// take longer than rendering.
 class PictureFiles
 {
   public:
-    // isWritten(frame) is called in their order, by other threads
+    // isWritten(frame) is called on other threads, in the order of the frames.
     PictureFiles(
         std::string names, bool alsoPic, std::function<void(int frame)> isWritten = [](int) {})
         : names(std::move(names)), alsoPic(alsoPic), isWritten(std::move(isWritten))
@@ -48,18 +53,18 @@ class PictureFiles
     }
 
     std::string nameOf(int frame) const;       // without suffix
-    bool hasDepths() const { return alsoPic; } // beside the .pic, as .Zpic
+    bool hasDepths() const { return alsoPic; } // next to the .pic file, as .Zpic
 
-    // Failure: a picture of these frames can't be written. Told before hours of work
+    // Throws Failure if a file of these frames can't be replaced. Called before a render that can take hours.
     void checkPlaces(int first, int last, int step) const;
     void write(int frame, DK_Image image, bool isLast);
-    void finish(); // Failure: one of them could not be written
+    void finish(); // throws Failure if a picture couldn't be written
 
   private:
     void finishFirst();
 
     const std::string names; // with #### for the number
-    const bool alsoPic;      // in the system's own format as well
+    const bool alsoPic;      // also writes files in the system's own format
     const std::function<void(int frame)> isWritten;
     std::deque<std::shared_future<void>> underWay;
 };

@@ -25,7 +25,7 @@ std::string findTool()
     return programFolder() / "lumacast.so";
 }
 
-// The program lies in the build folder, somewhere below the project.
+// The program is in the build folder, somewhere below the project's folder with the resources.
 std::string findResources()
 {
     if (const char *chosen = getenv("PELLOR3DIR"))
@@ -50,7 +50,7 @@ static bool isWhole(const fs::path &path)
     return fs::is_regular_file(path) && VN_dbDescriptionIsWhole(path.c_str()); // a pipe would never end
 }
 
-// "" when no older one is whole
+// Returns the latest undamaged version before this one, or "".
 static std::string nameVersionBefore(const std::string &database, const fs::path &folder,
                                      const std::string &file)
 {
@@ -76,7 +76,7 @@ static void checkDescription(const std::string &database, const fs::path &folder
                   (before.empty() ? "" : " The version before it is whole: " + before + "."));
 }
 
-// Where nothing may be read, nothing seems to be there.
+// Without this check, a folder that can't be read would seem to be empty.
 static void checkFolder(const fs::path &folder)
 {
     if (access(folder.c_str(), R_OK | X_OK) != 0 && errno == EACCES)
@@ -111,7 +111,8 @@ void refuseSceneFile(const std::string &path)
         "Name database and scene in place of the scene's file: " + typed(place) + " " + typed(scene), true);
 }
 
-// Where a scene lacks the version that was named: those that it has. "noon" may be day/noon, as its file is found
+// Returns the existing versions if the named version of a scene is missing. "noon" can also mean day/noon, like in
+// VN_findSceneFile.
 static std::set<std::string> versionsInPlaceOf(const std::string &database, const std::string &name)
 {
     std::set<std::string> versions;
@@ -166,7 +167,7 @@ std::string prepareOutput(const std::string &chosen, const std::string &name)
     const bool isFolder = chosen.ends_with('/') || fs::is_directory(chosen, reason);
     fs::path names = chosen;
     if (chosen.empty() || isFolder)
-        names /= VN_utf8FromLatin(fs::path(name).filename()) + ".####"; // a scene may be called #1
+        names /= VN_utf8FromLatin(fs::path(name).filename()) + ".####"; // a scene can be called #1
     else if (const std::string ending = names.extension(); strcasecmp(ending.c_str(), ".png") == 0)
         names.replace_extension();
     if (names.filename().string().find('#') == std::string::npos)

@@ -3,26 +3,28 @@
 #include <set>
 #include <string>
 
-// Where things lie on disk. Each says in a Failure what is missing.
+// Finds files and folders. Throws Failure with a message if something is missing.
 
-std::string findTool();      // lumacast.so beside this program
-std::string findResources(); // the folder with the system's resource files: that of PELLOR3DIR, or our own
+std::string findTool();      // lumacast.so next to this program
+std::string findResources(); // the system's resource files: from PELLOR3DIR, or the installed ones
 
-// The folder with the list of databases: the home directory once the editor was started, else the resources
+// Returns the folder with the list of databases: the home directory if the editor was used before, otherwise
+// `resources`.
 std::string findDatabaseList(const std::string &resources);
 
-// Failure: it is a scene's file, as shells complete it, in place of database and scene
+// Throws Failure if the path is that of a scene's file, as shells complete it. Database and scene are needed instead.
 void refuseSceneFile(const std::string &path);
 
-// The file of a scene in its database (scene_files.h)
+// Returns the file of a scene in its database (see scene_files.h).
 std::string findScene(const std::string &database, const std::string &name);
 
-// For pictures or what else they are. Failure: nothing can be written there
+// Makes a folder that can be written. forWhat: its purpose for the message, such as "Pictures". Throws Failure if that
+// isn't possible.
 void makeFolder(const std::string &folder, const std::string &forWhat);
 
-// The names of the pictures, without their ending and with #### for the number: as chosen, or the name given in a chosen
-// folder. Makes the folder.
+// Returns the path for the pictures, without suffix and with #### for the number. If `chosen` is a folder, `name` is
+// added. Makes the folder.
 std::string prepareOutput(const std::string &chosen, const std::string &name);
 
-// " It has this, that." behind a sentence that misses something; nothing when there is nothing
+// Returns " It has this, that.", to follow a sentence on a missing name. Empty if there are no names.
 std::string whatThereIs(const std::set<std::string> &names);

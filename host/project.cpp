@@ -25,7 +25,7 @@ void saveProject(DK_Tool &tool, const Job::Pairs &inputs, const std::string &pat
     NewFile target(path.c_str());
     if (target.file()) {
         fprintf(target.file(), "%s\n", tool.classID());
-        // In front of the settings: a file that was cut is known by its last setting.
+        // Written before the settings, whose last line shows that a file is complete.
         for (const auto &[texture, picture] : inputs)
             fprintf(target.file(), "%s%s=%s\n", inputKey.c_str(), texture.c_str(), picture.c_str());
         tool.write(target.file());
@@ -41,7 +41,7 @@ static std::pair<size_t, size_t> valueIn(const std::string &text, const std::str
                                      : std::pair(start, text.find('\n', start) - start);
 }
 
-// "\n", then each setting with its value in a line
+// Returns a line for each setting with its value, after an initial "\n".
 static std::string settingsOf(DK_Tool &tool)
 {
     char *written = nullptr;
@@ -63,7 +63,7 @@ std::string settingOf(DK_Tool &tool, const std::string &name)
     return text.substr(start, size);
 }
 
-// Projects also have lines that are no settings of the tool. These take no 1, which each setting does.
+// A project also contains lines that aren't settings of the tool. All settings accept 1, these lines don't.
 static bool canBeSet(DK_Tool &tool, const std::string &name)
 {
     return name.starts_with('_') && tool.set(name.c_str(), "1");
@@ -110,13 +110,13 @@ bool showsTextures(DK_Tool &tool)
 
 static void checkDatabase(const std::string &database, const std::string &project)
 {
-    std::error_code hidden; // which is another reason
+    std::error_code hidden; // another reason than a missing folder
     if (!std::filesystem::exists(VN_diskPath(database + "/SCENES"), hidden) && !hidden)
         throw Failure("There is no scene database in " + database +
                       ". If it was moved, change the line _dbPath of " + project + ".");
 }
 
-// Saves remove old versions of a scene: once the project's own is gone, the latest takes its place.
+// Saving a scene can remove old versions. If the project's version is gone, the latest one is used.
 static void findVersion(std::string *text, const std::string &project)
 {
     const auto valueOf = [text](const char *setting) {
@@ -152,10 +152,10 @@ Project loadProject(DK_Tool &tool, const std::string &path)
     if (!text.starts_with(first))
         throw Failure(path + " is no project.");
     if (!text.ends_with('\n') ||
-        text.find("\n_imgCaching ") == std::string::npos) // the last one of the oldest projects
+        text.find("\n_imgCaching ") == std::string::npos) // last setting of the oldest projects
         throw Failure("The project " + path + " is damaged: its end is missing.");
     findVersion(&text, path);
-    size_t start = first.size(); // older projects have their inputs at the end
+    size_t start = first.size(); // in older projects, the inputs are at the end
     while (text.compare(start, inputKey.size(), inputKey) == 0)
         start = text.find('\n', start) + 1;
     const size_t end = std::min(text.find("\n" + inputKey, start), text.size());

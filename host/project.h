@@ -6,19 +6,19 @@
 
 class DK_Tool;
 
-// A project file: the tool's class in the first line, then its settings as it writes them, then the pictures on its
-// inputs, a line each.
+// Project files: the tool's class in the first line, then the pictures of its inputs, a line each, then the settings as
+// the tool writes them
 
 void saveProject(DK_Tool &tool, const Job::Pairs &inputs, const std::string &path);
 
-// What the tool would write there; empty: it has no such setting
+// Returns the value that the tool would write to a project. Empty: there is no such setting.
 std::string settingOf(DK_Tool &tool, const std::string &name);
-// After the tool has refused it
+// Explains why the tool has refused the value.
 std::string whyRefused(DK_Tool &tool, const std::string &name, const std::string &value);
-bool showsTextures(DK_Tool &tool); // line drawings don't, for instance
+bool showsTextures(DK_Tool &tool); // false for line drawings, for instance
 
-// What the tool doesn't tell after it has read them: where its scene lies, for a message when it can't be loaded,
-// and the pictures.
+// Parts of a project that can't be read back from the tool: where its scene is, for messages if it can't be loaded, and
+// the pictures
 struct Project {
     std::string database, scene;
     Job::Pairs inputs;

@@ -19,10 +19,10 @@
 
 using Clock = std::chrono::steady_clock;
 
-// Written by signal handlers and by the tool, read by the thread
+// Set by signal handlers and by the tool, read by the thread
 static sem_t news;
 static std::atomic<int> arrived = 0; // the last signal
-static std::atomic<float> part = 0;  // of the frame that is made
+static std::atomic<float> part = 0;  // finished part of the current frame
 
 static double secondsBetween(Clock::time_point from, Clock::time_point to)
 {
@@ -45,7 +45,7 @@ static bool isTerminal()
     return answer;
 }
 
-// In characters. What can't tell it takes any line
+// Returns the terminal's width in characters. If it is unknown, returns a width for which any line is short enough.
 static int terminalWidth()
 {
     winsize size = {};
@@ -56,13 +56,13 @@ const char *Watch::clearLine()
 {
     if (!isTerminal())
         return "";
-    // When a terminal gets narrower, it breaks the line into several.
+    // If a terminal becomes narrower, it wraps the line, so all lines have to be cleared.
     static std::atomic<int> width = terminalWidth();
     const int now = terminalWidth();
     return now < width.exchange(now) ? "\r\033[J" : "\r\033[K";
 }
 
-// ---- Its thread
+// ---- The thread
 
 static void takeSignals()
 {
@@ -77,7 +77,7 @@ static void takeSignals()
     for (const int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE}) {
         struct sigaction former;
         sigaction(signal, nullptr, &former);
-        if (former.sa_handler != SIG_IGN) // nohup wants it so
+        if (former.sa_handler != SIG_IGN) // nohup ignores signals on purpose
             sigaction(signal, &answer, nullptr);
     }
 }
@@ -90,7 +90,7 @@ Watch::Watch()
         thread = std::thread(&Watch::work, this);
         takeSignals();
     } catch (const std::system_error &) {
-        // None can be started: then nobody tells of the progress, and signals end the program by themselves.
+        // Without a thread, no progress is shown, and signals keep their default actions.
     }
 }
 
@@ -109,7 +109,7 @@ void Watch::work()
     constexpr int64_t second = 1'000'000'000, pause = second / 4;
     while (!ended) {
         timespec until;
-        clock_gettime(CLOCK_MONOTONIC, &until); // the other one may be set back
+        clock_gettime(CLOCK_MONOTONIC, &until); // unlike the time of day, this clock is never set back
         const int64_t nanoseconds = until.tv_nsec + pause;
         until.tv_sec += nanoseconds / second;
         until.tv_nsec = nanoseconds % second;
@@ -126,8 +126,8 @@ void Watch::showProgress()
     const std::lock_guard lock(line);
     if (!isTerminal() || silent)
         return;
-    // A longer line would go on in the next one, and stay there. The cursor waits at its start, which is found again
-    // whatever becomes of the terminal's width.
+    // A longer line would be wrapped, and its end couldn't be cleared. The cursor is left at the start of the line,
+    // where it is found again even if the terminal's width changes.
     printf("%s%s\r", clearLine(), progress().substr(0, terminalWidth() - 1).c_str());
     fflush(stdout);
 }
@@ -177,7 +177,7 @@ void Watch::beginFrames(int from, int to, int by)
 void Watch::endFrame()
 {
     if (frame == last) {
-        part = 1; // until its picture is written
+        part = 1; // until the frame's picture is written
         return;
     }
     part = 0;
@@ -200,7 +200,7 @@ std::string Watch::timeSpent() const
     return inWords(secondsBetween(start, Clock::now()));
 }
 
-// Only whole frames tell how long others take: with motion blur, the parts of one take very different times.
+// Only complete frames are used for the estimate, as the parts of a frame with motion blur take very different times.
 std::string Watch::timeLeft() const
 {
     if (frameTakes == 0)

@@ -6,28 +6,28 @@
 #include <string>
 #include <thread>
 
-// What the terminal shows while the host works, and what signals do. Both have a thread of their own, so that no long
-// frame keeps the user waiting:
+// Shows the progress in the terminal and handles signals. Both happen on a separate thread, so that they don't wait for
+// a long frame:
 //
-//     Ctrl-C           the frame under way is the last one; before the first one and the second time: as below
-//     other signals    removes what is unfinished, and ends the process by the signal, with the programs that it runs
+//     Ctrl-C           ends after the current frame; before the first frame, or the second time, like other signals
+//     other signals    delete unfinished files, and end the process and the programs that it runs
 class Watch
 {
   public:
-    Watch(); // one at a time
+    Watch(); // only one at a time
     ~Watch();
 
-    void beSilent();                                 // shows nothing any more; signals are still answered
-    void beginFrames(int first, int last, int step); // the last one is reached
-    void endFrame();                                 // the next one begins
-    void tellWritten(int picture);                   // of which frame; from any thread
+    void beSilent();                                 // shows no more progress; signals are still handled
+    void beginFrames(int first, int last, int step); // last: must be reached by these steps
+    void endFrame();                                 // starts the next frame
+    void tellWritten(int picture); // picture: number of its frame; can be called on any thread
     bool isStopped() const { return stopped; }
-    std::string timeSpent() const; // on frames
+    std::string timeSpent() const; // since the first frame has started
 
-    // Takes the progress away, so that something else can stand there
+    // Returns the text that clears the progress line, to be printed before other output.
     static const char *clearLine();
 
-    // Ends the process by the signal that stopped it, if one did: so the shell's loop around it ends too
+    // If a signal has stopped the process, ends it by this signal, so that a loop in the calling shell ends, too.
     static void endBySignal();
 
   private:
@@ -37,16 +37,16 @@ class Watch
     void answerSignal();
     void showProgress();
     std::string progress() const;
-    std::string timeLeft() const; // ", 3 s left"; "" until the first frame has ended
+    std::string timeLeft() const; // ", 3 s left"; "" before the first frame is finished
 
     int framesUntil(int end) const { return (end - first) / step; }
 
     std::atomic<int> first = 0, last = -1, step = 1, frame = 0, written = 0;
     std::atomic<Clock::time_point> start = Clock::now(); // of loading, then of the first frame
     std::atomic<Clock::time_point> frameStart = Clock::now();
-    std::atomic<double> frameTakes = 0; // seconds, the mean of those that have ended
+    std::atomic<double> frameTakes = 0; // average time of the finished frames in seconds
     std::atomic<bool> stopped = false, ended = false;
-    std::mutex line; // of the terminal: whoever has it may write there
+    std::mutex line; // guards the terminal's line
     bool silent = false;
     std::thread thread;
 };

@@ -7,17 +7,17 @@
 #include <string>
 #include <vector>
 
-// Files as they were at one time.
+// Remembers the state of files at one time, to detect changes.
 class FileStates
 {
   public:
     FileStates() = default;
     explicit FileStates(const std::vector<std::string> &paths,
-                        const FileStates &before = {}); // what that knows stays so
-    bool hold() const; // since then none was written to, replaced or deleted, and none has come
+                        const FileStates &before = {}); // files in `before` keep their earlier state
+    bool hold() const; // false if a file was changed, replaced, deleted or made since
 
   private:
-    using State = std::array<int64_t, 7>; // all 0: there is no such file
+    using State = std::array<int64_t, 7>; // all 0: the file doesn't exist
 
     static State stateOf(const std::string &path);
 

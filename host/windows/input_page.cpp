@@ -12,9 +12,9 @@ void InputPage::create(Widget parent)
                                           for (const size_t input : vk::selected(listInputs))
                                               choose(input);
                                       });
-    XtVaSetValues(listInputs, XmNwidth, 400, nullptr); // for a path
+    XtVaSetValues(listInputs, XmNwidth, 400, nullptr); // enough for a path
     vk::stack({XtParent(listInputs), picture}, 0);
-    XtUnmanageChild(XtNameToWidget(parent, "Cancel")); // what is chosen is used at once
+    XtUnmanageChild(XtNameToWidget(parent, "Cancel")); // changes apply at once
     display(lines, marked);
 }
 

@@ -43,7 +43,7 @@ void PictureView::dim()
     draw();
 }
 
-// How the display packs red, green and blue
+// Converts a pixel to the colour format of the display.
 static unsigned long packed(const Visual &visual, uint32_t pixel)
 {
     const auto part = [](unsigned long mask, uint32_t value) {
@@ -53,7 +53,7 @@ static unsigned long packed(const Visual &visual, uint32_t pixel)
            part(visual.blue_mask, pixel >> 16 & 255);
 }
 
-// Each pixel of the window is the mean of those that it covers, and at least one.
+// Each pixel of the window is the average of the picture pixels that it covers, at least one.
 void PictureView::fit()
 {
     Dimension areaWidth = 0, areaHeight = 0;
@@ -70,7 +70,7 @@ void PictureView::fit()
     if (fitted)
         XDestroyImage(fitted);
     fitted = XCreateImage(display, window.visual, window.depth, ZPixmap, 0, nullptr, wide, high, 32, 0);
-    fitted->data = static_cast<char *>(calloc(high, fitted->bytes_per_line)); // freed with it
+    fitted->data = static_cast<char *>(calloc(high, fitted->bytes_per_line)); // freed with the image
 
     for (int y = 0; y < high; y++) {
         const int bottom = int64_t(high - 1 - y) * height / high;

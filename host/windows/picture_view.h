@@ -5,7 +5,7 @@
 
 #include <vector>
 
-// A picture in a window, as large as it fits. Pixels are words 0xAABBGGRR, bottom line first.
+// Shows a picture in a window, as large as possible. Pixels are 0xAABBGGRR, from the bottom row up.
 class PictureView
 {
   public:
@@ -15,7 +15,7 @@ class PictureView
     ~PictureView();
 
     void show(int width, int height, std::vector<uint32_t> pixels);
-    void dim(); // until the next one: it isn't what the user asked for
+    void dim(); // darkens the picture until the next one is shown, as it is out of date
 
     const Widget area;
 
@@ -26,6 +26,6 @@ class PictureView
     int width = 0, height = 0;
     bool isDimmed = false;
     std::vector<uint32_t> pixels;
-    XImage *fitted = nullptr; // top line first, in the colours of the display
+    XImage *fitted = nullptr; // from the top row down, in the colour format of the display
     GC context = nullptr;
 };

@@ -23,14 +23,14 @@
 
 using Clock = std::chrono::steady_clock;
 
-static Session *session; // for the host kit, which calls plain functions
+static Session *session; // for callbacks of the host kit, which are plain functions
 
 static double secondsSince(Clock::time_point start)
 {
     return std::chrono::duration<double>(Clock::now() - start).count();
 }
 
-// As long as it is down, most controls haven't done yet what they will do.
+// While a mouse button is held, most controls haven't changed a setting yet.
 static bool isButtonDown()
 {
     Window root, child;
@@ -41,18 +41,18 @@ static bool isButtonDown()
     return mask & (Button1Mask | Button2Mask | Button3Mask);
 }
 
-// ---- What the renderer says
+// ---- Messages of the renderer
 
 static std::mutex heardGuard;
-static std::vector<std::string> heard; // the errors since it was asked last
-static std::string heardWarning;       // the last one since then
+static std::vector<std::string> heard; // errors since the last takeHeard()
+static std::string heardWarning;       // the last warning since takeWarning()
 static bool isRendering;
 static VN_MessageHandler othersHandler;
 
 static void hear(int kind, const char *text)
 {
     if (!isRendering && vn_tellsMissingPicture(text))
-        return; // an input may replace it: frames tell which ones they miss
+        return; // an input can replace it; renders report missing pictures themselves
     if (kind == VN_SEVERITY_ERROR) {
         const std::lock_guard lock(heardGuard);
         heard.push_back(VN_utf8FromLatin(text));
@@ -122,7 +122,7 @@ Session::~Session()
         XtRemoveWorkProc(idleWork);
     ticker.reset();
     for (unsigned leg = 0; leg < tool.numLegs(); leg++)
-        tool.connect(leg, nullptr); // they read through this session
+        tool.connect(leg, nullptr); // they refer to this session
     view.reset();
     XtDestroyWidget(panelWindow);
     XtDestroyWidget(pictureWindow);
@@ -165,8 +165,8 @@ void Session::close(Widget window)
         app.quit();
 }
 
-// The content of a page fills it, beside the scroll bar that comes when it is higher. Its size follows from the page
-// alone: from the room that the toolkit leaves it, which depends on the content in turn, no rest would come of it.
+// Fits the content of a page into its frame, beside the scroll bar if there is one. The size is computed from the page
+// alone: the room that the toolkit offers depends on the content in turn, and would never settle.
 void Session::fit(const Page &page)
 {
     Widget bar;
@@ -183,7 +183,7 @@ void Session::fit(const Page &page)
 void Session::fillPage(Widget frame, Widget content)
 {
     pages.push_back({frame, content, Size(content).height});
-    XtVaSetValues(content, XmNresizeWidth, False, nullptr); // else a column goes back to what its texts need
+    XtVaSetValues(content, XmNresizeWidth, False, nullptr); // otherwise columns shrink to fit their texts
     XtAddEventHandler(
         frame, StructureNotifyMask, False,
         [](Widget, XtPointer page, XEvent *event, Boolean *) {
@@ -194,8 +194,8 @@ void Session::fillPage(Widget frame, Widget content)
     fit(pages.back());
 }
 
-// So that the content of a page is seen whole, if the screen has room. What a widget wants is only known once it is
-// realized. Answers the window's width, which a window manager may give it later.
+// Makes the window large enough for the content of a page, if the screen has room. Widgets only know their size once
+// they are realized. Returns the window's width, which the window manager may set later.
 static int fitWindow(Widget window, Widget page, Widget content)
 {
     constexpr int border = 10, scrollBar = 30;
@@ -204,7 +204,7 @@ static int fitWindow(Widget window, Widget page, Widget content)
     const int height = wanted.height + border + around.height - now.height;
     const int width = wanted.width + (height > room ? scrollBar : border) + around.width - now.width;
     XtVaSetValues(window, XmNwidth, width, XmNheight, std::min(height, room), XmNminWidth, width,
-                  XmNminHeight, 200, nullptr); // narrower, and its fields would hold one digit
+                  XmNminHeight, 200, nullptr); // narrower fields would show a single digit
     return width;
 }
 
@@ -219,7 +219,7 @@ Widget Session::createSheet(Widget tabs, Widget sheets, const char *name, const 
     return sheet;
 }
 
-// The others keep their size, and follow that of the window.
+// Hidden sheets stay in the layout, so that they follow the window's size.
 void Session::showSheet(Widget shown)
 {
     for (const auto &[tab, sheet] : sheets) {
@@ -265,12 +265,12 @@ void Session::createPictureWindow()
     for (const Widget line : {status, troubles})
         XtVaSetValues(line, XmNrecomputeSize, False, nullptr);
     XtVaSetValues(troubles, XmNheight, 1, nullptr);
-    say("Loading"); // with as many lines as later texts have, so that no control moves under the pointer
-    vk::stack({view->area, troubles, controls, status}, 0); // so that no control moves when some come
+    say("Loading"); // reserves the lines of later texts, so that no control moves under the pointer
+    vk::stack({view->area, troubles, controls, status}, 0); // troubles don't move the controls, either
     vk::manage(page);
 }
 
-// Beside the panel, in the room that the screen has there
+// Places the picture window next to the panel, in the room that is left on the screen.
 void Session::placePicture(int panelWidth)
 {
     constexpr int gap = 10, least = 400, most = 720;
@@ -310,7 +310,7 @@ void Session::createFrameControls(Widget parent)
                                         {"quarter", "Quarter Size", [this] { setScale(0.25f); }}});
     vk::setHelp(size, "Smaller pictures are rendered sooner; saved ones are always whole");
     vk::layOutRow({playToggle, frameSlider, frameField, size}, 1);
-    XtVaSetValues(frameSlider, XmNbottomOffset, 8, nullptr); // it lies at the bottom of its room
+    XtVaSetValues(frameSlider, XmNbottomOffset, 8, nullptr); // aligns it with the other controls
 }
 
 void Session::createFileControls(Widget parent)
@@ -323,7 +323,7 @@ void Session::createFileControls(Widget parent)
                [this] { saveProject(); });
 }
 
-// Messages of the tool may end with an empty line.
+// Only the first line is shown, as messages of the tool can end with an empty one.
 void Session::say(const std::string &text, bool isComplaint)
 {
     if (std::exchange(isComplaining, isComplaint) != isComplaint) {
@@ -331,7 +331,7 @@ void Session::say(const std::string &text, bool isComplaint)
         XtVaGetValues(isComplaint ? troubles : XtParent(status), XmNforeground, &colour, nullptr);
         XtVaSetValues(status, XmNforeground, colour, nullptr);
     }
-    constexpr int lines = 2; // the buttons above stay where they are for longer texts
+    constexpr int lines = 2; // fixed, so that the buttons above never move
     vk::setWrapped(status, text.substr(0, text.find('\n')), lines);
 }
 
@@ -393,7 +393,7 @@ void Session::run()
 
 // ---- The picture
 
-// The tool only counts what changes.
+// The tool counts its changes; compares the counters with those of the last call.
 void Session::takeChanges()
 {
     if (std::exchange(durations, tool.durations) != tool.durations)
@@ -425,7 +425,7 @@ void Session::lookForChanges()
     if (messages.size() > told)
         complain(messages.back());
     const bool due = isDue();
-    if (!due) // else it may be the reason why nothing can be rendered
+    if (!due) // otherwise the messages can explain why nothing can be rendered
         messages.clear();
     told = messages.size();
     connectInputs();
@@ -434,7 +434,8 @@ void Session::lookForChanges()
         without += !tool.isConnected(leg);
     if (without > std::exchange(emptyInputs, without))
         insist("\"Inputs...\" gives the new input its picture");
-    vk::setText(frameField, std::to_string(frame)); // one that was refused goes when the user has left it
+    // Restores the number after an invalid one, once the user has left the field.
+    vk::setText(frameField, std::to_string(frame));
     if (isFrameLineDue)
         sayFrame(std::string(frameLine));
 
@@ -442,13 +443,13 @@ void Session::lookForChanges()
         showFrame(frame < last ? frame + 1 : first);
     if (due && showsCanvas)
         panel.update();
-    const bool isClick = isGivenUp && isButtonDown(); // which will change something, or nothing
+    const bool isClick = isGivenUp && isButtonDown(); // wait for its effect before rendering again
     if ((isDue() || toSave) && !idleWork && !isClick)
         idleWork = XtAppAddWorkProc(
             app.context,
             [](XtPointer own) -> Boolean {
                 vk::attempt([own] { static_cast<Session *>(own)->renderInIdleTime(); });
-                return true; // done
+                return true; // removes the work procedure
             },
             this);
 }
@@ -471,15 +472,15 @@ void Session::showFrame(int chosen)
     XmScaleSetValue(frameSlider, frame);
     vk::setText(frameField, std::to_string(frame));
     panel.setFrameNumber(static_cast<float>(frame));
-    if (showsCanvas || !kept()) // else it would only write the pictures of its inputs again
+    if (showsCanvas || !kept()) // for a kept frame, the update would only write the inputs' pictures again
         panel.update();
     isGivenUp = false;
 }
 
-// The preview has the shape of the frame.
+// Gives the preview the shape of the frame.
 void Session::fitCanvas(double largest)
 {
-    const DK_IVector2 size = tool.defaultRect(static_cast<float>(frame)).max; // takes the scale over
+    const DK_IVector2 size = tool.defaultRect(static_cast<float>(frame)).max; // also updates the tool's scale
     const double scale = std::min(1.0, largest / std::max({size.x, size.y, 1}));
     panel.setCanvasSize(
         {std::max(static_cast<int>(size.x * scale), 1), std::max(static_cast<int>(size.y * scale), 1)});
@@ -533,7 +534,7 @@ std::shared_ptr<const Session::Rendered> Session::render()
 {
     vk::hideHelp(pictureWindow);
     const auto made = std::make_shared<Rendered>(Rendered{frame, tool.discards, {}, {}, {}, {}});
-    const FileStates before(filesInUse()); // one may be written to while the frame is rendered
+    const FileStates before(filesInUse()); // taken before the render, as a file can change meanwhile
     const size_t formerMessages = messages.size();
     takeHeard();
     start = Clock::now();
@@ -576,7 +577,7 @@ static size_t bytesOf(const std::shared_ptr<const DK_Image> &picture)
     return picture ? size_t(picture->getRect().width()) * picture->getRect().height() * sizeof(uint32_t) : 0;
 }
 
-// "Play" comes back to them in their order, so those that come first stay.
+// If there is no room left, the first frames are kept: "Play" shows them first again.
 void Session::keep(const std::shared_ptr<const Rendered> &rendered)
 {
     constexpr size_t most = size_t{1} << 30;
@@ -621,7 +622,7 @@ void Session::showCanvas(const DK_TimeSplineCanvas *canvas)
     DK_Image picture({{0, 0}, {image.width, image.height}});
     for (int y = 0; y < image.height; y++)
         for (int x = 0; x < image.width; x++)
-            picture.getLine(y)[x] = image.at(x, y) | 0xff000000; // opaque, also in a file
+            picture.getLine(y)[x] = image.at(x, y) | 0xff000000; // opaque, also in saved files
     show(std::make_shared<Rendered>(Rendered{frame,
                                              tool.discards,
                                              FileStates(filesInUse()),

@@ -22,8 +22,8 @@ class DK_TimeSplineCanvas;
 class DK_Tool;
 struct DevKit;
 
-// A tool's panel and its picture, which follows every change. A frame is rendered when the user rests, and given up
-// when he goes on meanwhile: no click waits for a picture that is out of date.
+// A tool's panel and its picture, which is updated after each change. Frames are rendered while the user does nothing,
+// and a render is cancelled as soon as the user goes on, so that no click has to wait.
 class Session
 {
   public:
@@ -32,32 +32,32 @@ class Session
     Session &operator=(const Session &) = delete;
     ~Session();
 
-    void run(); // until a window is closed
+    void run(); // returns when a window is closed
 
   private:
     struct Page {
-        Widget frame, content; // the frame scrolls
-        Dimension height;      // that the content needs
+        Widget frame, content; // the frame has the scroll bar
+        Dimension height;      // needed by the content
     };
 
-    // A picture of a frame, with all that it was made from
+    // The picture of a frame, with the state from which it was rendered
     struct Rendered {
-        int frame, settings; // these as the tool counted them
+        int frame, settings; // settings: DK_Tool::discards at that time
         FileStates files;
-        std::shared_ptr<const DK_Image> picture; // null: none could be made
-        std::string failure;                     // then the reason
-        std::vector<std::string> lacks;          // sentences on what it doesn't show as it should
+        std::shared_ptr<const DK_Image> picture; // null: the frame couldn't be rendered
+        std::string failure;                     // why there is no picture
+        std::vector<std::string> lacks;          // sentences on what the picture doesn't show correctly
     };
 
-    // An input's file may be gone, or just being written.
+    // The file of an input. It can be missing or incomplete at any time.
     struct Input {
-        DK_Image picture; // as it could be read last
+        DK_Image picture; // the last one that could be read
         std::string trouble;
     };
 
     // ---- Windows
 
-    int createPanelWindow(); // its width
+    int createPanelWindow(); // returns the window's width
     Widget createSheet(Widget tabs, Widget sheets, const char *name, const char *title);
     void showSheet(Widget shown);
     void createPictureWindow();
@@ -68,13 +68,13 @@ class Session
     void fillPage(Widget frame, Widget content);
     static void fit(const Page &page);
     void say(const std::string &text, bool isComplaint = false);
-    void insist(const std::string &text);   // stays for some seconds while frames follow each other
-    void sayFrame(const std::string &text); // after that
-    void complain(const std::string &text); // in red, in the dialog that is open, until the user has mended it
+    void insist(const std::string &text);   // shows it for some seconds, even if frames follow each other
+    void sayFrame(const std::string &text); // after such a message
+    void complain(const std::string &text); // in red, in an open dialog if there is one, until corrected
     void endComplaint();
-    void showTroubles();       // of the scene and of the picture that is seen
-    void close(Widget window); // unless the user wants to keep what he has changed
-    std::string project();     // another text whenever there is something new to save
+    void showTroubles();       // of the scene and the shown picture
+    void close(Widget window); // asks first if there are unsaved changes
+    std::string project();     // a text that differs whenever there is something to save
 
     // ---- The picture
 
@@ -82,42 +82,43 @@ class Session
     void takeChanges(); // of the tool's settings
     void readFrameRange();
     void showFrame(int frame);
-    void fitCanvas(double largest = 2000); // it is only looked at
+    void fitCanvas(double largest = 2000); // `largest` limits the size for display
     void setScale(float scale);
-    // Whether that is what the present frame, settings and files give: the one question for what is seen, kept or saved
+    // Returns whether the picture matches the current frame, settings and files. Everything that is shown, kept or
+    // saved is checked by this.
     bool isPresent(const Rendered &rendered) const;
     bool isDue() const { return !seen || !isPresent(*seen); }
-    std::shared_ptr<const Rendered> kept() const; // of the present frame, or null
+    std::shared_ptr<const Rendered> kept() const; // the kept picture of the current frame, or null
     void renderInIdleTime();
-    std::shared_ptr<const Rendered> render(); // null: given up
+    std::shared_ptr<const Rendered> render(); // null: cancelled
     std::vector<std::string> filesInUse() const;
     void keep(const std::shared_ptr<const Rendered> &rendered);
     void forgetFrames();
     void show(std::shared_ptr<const Rendered> rendered, const std::string &time = "");
-    void showCanvas(const DK_TimeSplineCanvas *canvas); // null: rendered frames again
+    void showCanvas(const DK_TimeSplineCanvas *canvas); // null: shows rendered frames again
 
-    // ---- What the user saves and connects
+    // ---- Saving, and connecting inputs
 
     std::string askForPlace(FileDialog &dialog, const char *title, const std::string &ending);
     void saveProject();
     void tellMissingPictures();
     void savePicture();
-    void savePresentPicture(); // where the user wants it
+    void savePresentPicture(); // to the path that the user has chosen
     std::shared_ptr<const Rendered> inFullSize();
     void connectPictures();
     void choosePicture(size_t input);
-    static std::string takeWarning(); // the last one that was told since; empty: none
-    void addInputs();     // for all textures that the scene has
-    void forgetInputs();  // that the tool no longer has
-    void connectInputs(); // that have a picture from here
+    static std::string takeWarning(); // the last warning since the previous call, or ""
+    void addInputs();                 // for all textures in the scene
+    void forgetInputs();              // those that the tool no longer has
+    void connectInputs();             // those with a picture that was chosen here
     bool hasLeg(const std::string &name) const;
-    std::vector<std::string> waitingInputs() const; // sentences on those whose textures the scene lacks
+    std::vector<std::string> waitingInputs() const; // sentences on inputs whose textures are missing
     void connect(unsigned leg, const std::string &path);
-    DK_Image readInput(const std::string &name, const std::string &path, int number); // of the frame
+    DK_Image readInput(const std::string &name, const std::string &path, int number); // number: of the frame
     std::string anyPictureOf(const std::string &path) const;
-    std::vector<std::string> inputTroubles() const; // what can't be read now
+    std::vector<std::string> inputTroubles() const; // sentences on files that can't be read
     std::optional<std::string>
-    pictureOf(unsigned leg) const; // of an input: the path, if it has one from here
+    pictureOf(unsigned leg) const; // path of an input's picture, if it was chosen here
     std::vector<std::string> inputLines() const;
 
     VkApp &app;
@@ -131,33 +132,33 @@ class Session
     FileDialog projectDialog{"projectFile"}, pictureDialog{"pictureFile"}, inputPictureDialog{"inputFile"};
     DialogT<InputPage> inputDialog{"inputs"};
     std::list<Page> pages;
-    std::vector<std::pair<Widget, Widget>> sheets; // with the tab in front
+    std::vector<std::pair<Widget, Widget>> sheets; // tab, sheet
     std::unique_ptr<PictureView> view;
-    std::shared_ptr<const Rendered> seen;                  // in the window; one that has failed dims it
-    std::map<int, std::shared_ptr<const Rendered>> frames; // to be seen again
-    size_t frameBytes = 0;                                 // of these
-    std::vector<std::string> messages; // of the tool, since the last frame that was rendered
-    size_t told = 0;                   // of these
-    std::vector<std::string> ofScene;  // told while it was loaded
+    std::shared_ptr<const Rendered> seen;                  // shown in the window; dimmed if it has failed
+    std::map<int, std::shared_ptr<const Rendered>> frames; // kept to be shown again
+    size_t frameBytes = 0;                                 // memory of these frames
+    std::vector<std::string> messages;                     // of the tool, since the last render
+    size_t told = 0;                                       // number of messages that were shown
+    std::vector<std::string> ofScene;                      // messages from the loading of the scene
     std::string shownTroubles;
     std::string frameLine;
-    bool isFrameLineDue = false; // it waits until the user has read another one
-    bool isComplaining = false;  // the line of status
-    bool isGivenUp = false;      // the frame under way, or the last one
+    bool isFrameLineDue = false; // it waits for the end of another message
+    bool isComplaining = false;  // the status line shows an error
+    bool isGivenUp = false;      // the current or the last render was cancelled
 
     int frame = 1, first = 1, last = 1;
-    unsigned emptyInputs = 0;                                 // of the tool, when it was looked at last
-    int discards = -1, durations = -1, loads, begins, clears; // of its images, at that time
+    unsigned emptyInputs = 0;                                 // unconnected inputs at the last check
+    int discards = -1, durations = -1, loads, begins, clears; // counters of the tool at the last check
     bool showsCanvas = false;
     const bool isSavedAfterwards;
-    bool isClosing = false; // the user is being asked
-    std::string saved;      // the project, as it was saved last
+    bool isClosing = false; // the user is being asked whether to save
+    std::string saved;      // content of the project when it was last saved
 
     struct Wish {
         std::string path;
         int frame, settings;
     };
-    std::optional<Wish> toSave; // a picture that may still have to be rendered
+    std::optional<Wish> toSave; // a picture to save as soon as it is rendered
     std::chrono::steady_clock::time_point start, readUntil;
     std::optional<Ticker> ticker;
     XtWorkProcId idleWork = 0;

@@ -1,4 +1,4 @@
-// The files of a session: pictures that the user connects with inputs, and what he saves
+// The files of a session: pictures for inputs, and saved pictures and projects
 
 #include <algorithm>
 #include <filesystem>
@@ -23,8 +23,8 @@ std::optional<std::string> Session::pictureOf(unsigned leg) const
     return {};
 }
 
-// The scene may have lost a texture since the project or its former version was saved. Its input waits: the next one may
-// bring the texture back.
+// If the scene has lost a texture since the project was saved, its input is kept: a later version of the scene can have
+// the texture again.
 void Session::addInputs()
 {
     for (const auto &[name, path] : inputs)
@@ -55,7 +55,8 @@ void Session::forgetInputs()
     std::erase_if(inputs, [this](const auto &input) { return !hasLeg(input.first); });
 }
 
-// A tool that loads its scene anew may make its inputs anew. They get its order here, too; those that wait come last.
+// The tool can make its inputs anew when it loads a scene. `inputs` takes over their order; inputs without a texture
+// come last.
 void Session::connectInputs()
 {
     Job::Pairs connected;
@@ -65,7 +66,7 @@ void Session::connectInputs()
             if (!tool.isConnected(leg))
                 connect(leg, *path);
         }
-    // What became of files that nobody sees is of no interest.
+    // Errors of files that are no longer used aren't shown.
     std::erase_if(inputFiles, [&](const auto &file) {
         return std::none_of(connected.begin(), connected.end(),
                             [&](const auto &input) { return input.second == file.first; });
@@ -100,7 +101,7 @@ static DK_Image copyOf(const DK_Image &picture)
     return copy;
 }
 
-// No pixels: the texture shows its own picture.
+// Returns an empty picture if the texture has to show its own.
 DK_Image Session::readInput(const std::string &name, const std::string &path, int number)
 {
     Input &input = inputFiles[path];
@@ -109,7 +110,7 @@ DK_Image Session::readInput(const std::string &name, const std::string &path, in
         input.trouble = whySomeStandStill(path, number, number);
     } catch (const std::exception &failure) {
         if (isSequence(path))
-            input.picture = {}; // of another frame
+            input.picture = {}; // the last picture was for another frame
         input.trouble = std::string(failure.what()) + " The texture " + VN_utf8FromLatin(name) +
                         (input.picture.getDataPtr() ? " keeps the last one." : " shows its own.");
     }
@@ -139,7 +140,7 @@ void Session::connectPictures()
     inputDialog.postAndWait(pictureWindow);
 }
 
-// Of a sequence, the first that is there
+// For a sequence, returns the first existing picture.
 std::string Session::anyPictureOf(const std::string &path) const
 {
     for (int number = first; isSequence(path) && number <= last; number++)
@@ -157,7 +158,7 @@ void Session::choosePicture(size_t input)
     const std::string path = inputPictureDialog.path(), name = tool.legName(static_cast<unsigned>(input));
     takeWarning();
     try {
-        readPicture(anyPictureOf(path)); // tells at once when it can't
+        readPicture(anyPictureOf(path)); // throws if it can't be read
     } catch (const std::exception &failure) {
         return complain(failure.what());
     }
@@ -166,13 +167,13 @@ void Session::choosePicture(size_t input)
     inputs.push_back({name, path});
     inputDialog.getComponent()->display(inputLines(), input);
     endComplaint();
-    if (const std::string warning = takeWarning(); !warning.empty()) // of what is left out of it
+    if (const std::string warning = takeWarning(); !warning.empty()) // parts that were left out
         complain(warning);
 }
 
-// ---- What is saved
+// ---- Saving
 
-// Empty: nowhere.
+// Returns the chosen path, or "" if the user cancels.
 std::string Session::askForPlace(FileDialog &dialog, const char *title, const std::string &ending)
 {
     dialog.setTitle(title);
@@ -202,7 +203,7 @@ std::string Session::askForPlace(FileDialog &dialog, const char *title, const st
 void Session::saveProject()
 {
     if (!vk::takeTyped(panelWindow))
-        return; // the tool tells why
+        return; // the tool has shown the reason
     takeChanges();
     const std::string path = askForPlace(projectDialog, "Save Project", "");
     if (path.empty())
@@ -214,7 +215,7 @@ void Session::saveProject()
     tellMissingPictures();
 }
 
-// `lumahost` renders no frame of a project that lacks some.
+// Warns about missing pictures, as `lumahost` renders no frame of a project without them.
 void Session::tellMissingPictures()
 {
     std::string reasons;
@@ -242,8 +243,8 @@ std::string Session::project()
 void Session::savePicture()
 {
     if (!vk::takeTyped(panelWindow))
-        return;                   // the tool tells why
-    vk::setOn(playToggle, false); // it is the frame that is seen now
+        return;                   // the tool has shown the reason
+    vk::setOn(playToggle, false); // so that the current frame is saved
     const std::string path = askForPlace(pictureDialog, "Save Picture", ".png");
     if (path.empty())
         return;
@@ -260,7 +261,7 @@ void Session::savePresentPicture()
         return complain("Not saved, as something else is shown by now: " + std::exchange(toSave, {})->path);
     const std::shared_ptr<const Rendered> picture = showsCanvas || kit.globalScale != 1 ? inFullSize() : seen;
     if (!picture)
-        return; // given up for something more urgent: it comes again
+        return; // cancelled by a more urgent task; it will be tried again
     const std::string path = std::exchange(toSave, {})->path;
     if (!picture->picture)
         return complain("Not saved, as this frame could not be rendered: " + path);
@@ -268,7 +269,7 @@ void Session::savePresentPicture()
     insist("Saved: " + path);
 }
 
-// What is looked at may be smaller.
+// Returns the picture in full size, as the shown one can be smaller.
 std::shared_ptr<const Session::Rendered> Session::inFullSize()
 {
     std::shared_ptr<const Rendered> picture;

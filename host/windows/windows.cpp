@@ -3,7 +3,7 @@
 #include "host/panel.h"
 #include "host/windows/session.h"
 
-// How it looks unless the user's own resources say something else
+// Default resources; the user's own X resources override them
 static const char *const defaults[] = {
     "*renderTable: plain",
     "*plain.fontType: FONT_IS_XFT",
