@@ -11,15 +11,15 @@
 #include "core/system/new_file.h"
 #include "core/system/read_file.h"
 
-// DGT as an image format: pictures of digitizers, in the colours of a palette of 5 bits a channel. A file may hold several
-// of them; one without pixels is a palette alone.
+// DGT as an image format: pictures of digitizers with a palette of 5 bits a channel. A file can contain several images;
+// an image without pixels is only a palette.
 
 namespace
 {
 constexpr uint32_t fileHeaderSize = 256, imageHeaderSize = 32;
-constexpr int mostColours = 32752; // their count is signed, 16 bits wide and a multiple of 16
+constexpr int mostColours = 32752; // the file stores the count as a signed 16-bit number, a multiple of 16
 
-// The upper four bits of red, green and blue come first, then their lowest ones.
+// The upper four bits of red, green and blue are stored first, then the lowest bit of each.
 uint16_t wordOf(uint8_t red, uint8_t green, uint8_t blue)
 {
     int word = 0;
@@ -41,12 +41,12 @@ class DgtFile final : public VN_ImageFile
   public:
     DgtFile()
     {
-        rowOrder = 0; // images count their rows from the bottom; the file begins at the top
+        rowOrder = 0; // image rows count from the bottom, but files start at the top
         photoMetric = 5;
         samplesPerPixel = 1;
     }
 
-    int openStream(FILE *, const char *) override { return 0; } // pictures are looked for in the whole file
+    int openStream(FILE *, const char *) override { return 0; } // findImages() needs the whole file
 
     int openFile(const char *name, const char *mode) override
     {
@@ -111,7 +111,7 @@ class DgtFile final : public VN_ImageFile
     {
         const uint16_t *pixel = pixels.data() + size_t(height - 1 - y) * size_t(width);
         for (int x = 0; x < width; ++x) {
-            if (image->photoMetric == photoMetric) { // it has the colours of this file
+            if (image->photoMetric == photoMetric) { // it has the palette of this file
                 image->setCPixel(x, y, pixel[x]);
                 continue;
             }
@@ -122,7 +122,7 @@ class DgtFile final : public VN_ImageFile
         return 1;
     }
 
-    // ---- Writing: all at once, with the last row
+    // ---- Writing: the whole file at once, with the last row
 
     int writeHeader() override
     {
@@ -133,7 +133,7 @@ class DgtFile final : public VN_ImageFile
         return height > 0 || write();
     }
 
-    // Images without numbered colours get a palette of those that they have.
+    // An image without a palette gets one with the colours that it contains.
     int writeRow(VN_ImageMem *image, int y) override
     {
         for (int x = 0; x < width; ++x) {
@@ -155,14 +155,14 @@ class DgtFile final : public VN_ImageFile
 
   private:
     struct Header {
-        int64_t nbColours = -1; // -1: there is no picture
+        int64_t nbColours = -1; // -1: there is no image
         int width = 0, height = 0;
         std::string title;
 
         int64_t nbPixels() const { return int64_t{width} * height; }
     };
 
-    // Leaves the file at the colours.
+    // Reads the header. The file's position is then at the colours.
     Header headerAt(int64_t place) const
     {
         BinaryReader in{input.get()};
@@ -231,8 +231,8 @@ class DgtFile final : public VN_ImageFile
 
     std::unique_ptr<FILE, int (*)(FILE *)> input{nullptr, fclose};
     std::vector<int64_t> places;           // of the images in the file
-    std::vector<uint16_t> colours, pixels; // the highest row first
-    std::vector<int> entryOf;              // by colour, -1 none yet; empty: the pixels have numbers
+    std::vector<uint16_t> colours, pixels; // pixels: the top row first
+    std::vector<int> entryOf; // entry of each colour, -1: none yet. Empty: the image has a palette
 };
 
 class DgtFormat final : public VN_ImageFileFormat
@@ -247,6 +247,6 @@ class DgtFormat final : public VN_ImageFileFormat
 
 extern "C" void VN_Dgtregister()
 {
-    static DgtFormat *const format = new DgtFormat; // stays listed to the end of the process
+    static DgtFormat *const format = new DgtFormat; // registered until the process ends
     (void)format;
 }

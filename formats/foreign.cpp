@@ -7,11 +7,11 @@
 #include "core/picture/image.h"
 #include "core/picture/picture.h"
 
-// The formats of other programs' pictures (core/picture/foreign_picture.h) as image formats.
+// Makes the foreign formats of core/picture/foreign_picture.h available as image formats.
 
 namespace
 {
-// A picture is read as a whole with its header, and written as a whole with its last row.
+// The whole picture is read with its header, and written with its last row.
 class ForeignFile final : public VN_ImageFile
 {
   public:
@@ -22,7 +22,7 @@ class ForeignFile final : public VN_ImageFile
     int setBitsPerSample(int n) override { return n == 8 && VN_ImageFile::setBitsPerSample(n); }
     int setBytesPerSample(int n) override { return n == 1 && VN_ImageFile::setBytesPerSample(n); }
 
-    // What told the format has taken the beginning of a stream.
+    // Not supported: the detection of the format has read the start of the stream.
     int openStream(FILE *, const char *) override { return 0; }
 
     int openFile(const char *name, const char *) override
@@ -96,8 +96,8 @@ class ForeignFile final : public VN_ImageFile
     size_t samples() const { return photoMetric == 2 ? 4 : 3; }
 
     const VN_ForeignPicture &format;
-    VN_Picture picture{};       // that was read
-    std::vector<uint8_t> bytes; // to be written, plane by plane
+    VN_Picture picture{};       // the picture that was read
+    std::vector<uint8_t> bytes; // to be written, one channel after the other
     int rowsWritten = 0;
 };
 
@@ -118,7 +118,7 @@ class ForeignFormat final : public VN_ImageFileFormat
 };
 } // namespace
 
-// The formats stay listed to the end of the process.
+// The formats are registered until the process ends.
 extern "C" void VN_Foreignregister()
 {
     for (int i = 0; const VN_ForeignPicture *format = VN_foreignPicture(i); ++i) {

@@ -11,18 +11,18 @@
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 
-// The system's own picture files as an image format, so that tools which work on any image know them too.
+// Makes the system's own picture files available as an image format, for tools that work on any image.
 
 namespace
 {
 class PictureFile final : public VN_ImageFile
 {
   public:
-    // Rows of images count from the bottom, as those of pictures in memory; the file begins at the top.
+    // Image rows count from the bottom, but the file starts at the top.
     PictureFile() { rowOrder = 0; }
     ~PictureFile() override { close(); }
 
-    // Three or four samples in the order red, green, blue, alpha.
+    // Three or four samples in the order red, green, blue, alpha
     int setPhotoMetric(int n) override { return (n == 1 || n == 2) && VN_ImageFile::setPhotoMetric(n); }
     int setBitsPerSample(int n) override { return n == 8 && VN_ImageFile::setBitsPerSample(n); }
     int setBytesPerSample(int n) override { return n == 1 && VN_ImageFile::setBytesPerSample(n); }
@@ -103,7 +103,7 @@ class PictureFile final : public VN_ImageFile
     }
 
   private:
-    // A full disk is often noticed here only.
+    // A full disk is often only noticed here.
     bool finish() { return target ? target->keep() : fflush(stream) == 0; }
 
     void makeRow(int columns, int rows, bool alpha)
@@ -126,7 +126,7 @@ class PictureFile final : public VN_ImageFile
                alpha ? first + 3 * columns : nullptr};
     }
 
-    std::unique_ptr<NewFile> target; // to be written; none for standard output
+    std::unique_ptr<NewFile> target; // null: writes to standard output
     FILE *stream = nullptr;
     chanals *packets = nullptr;
     VN_Picture row{}; // one row high
@@ -149,6 +149,6 @@ class PictureFormat final : public VN_ImageFileFormat
 
 extern "C" void VN_Pictureregister()
 {
-    static PictureFormat *const format = new PictureFormat; // stays listed to the end of the process
+    static PictureFormat *const format = new PictureFormat; // registered until the process ends
     (void)format;
 }

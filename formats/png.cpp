@@ -14,7 +14,8 @@
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 
-// PNG as an image format: of any depth and kind, as 8-bit colours with alpha, or with up to 256 numbered colours
+// PNG as an image format: files of any depth and kind are read as 8-bit colours with alpha or, with up to 256 colours,
+// with a palette
 
 namespace
 {
@@ -26,8 +27,8 @@ namespace
 
 void ignore(png_structp, png_const_charp) {}
 
-// All rows as bytes of red, green, blue and alpha. png_image_finish_read mixes up the rows of interlaced files when it makes 8
-// bits of 16.
+// Reads all rows as bytes of red, green, blue and alpha. png_image_finish_read can't be used for 16-bit files: it mixes
+// up the rows of interlaced ones.
 bool readRows(FILE *stream, png_bytepp rows, std::string *reason)
 {
     png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, reason, stop, ignore);
@@ -51,7 +52,7 @@ bool readRows(FILE *stream, png_bytepp rows, std::string *reason)
 class PngFile final : public VN_ImageFile
 {
   public:
-    // Rows of images count from the bottom; the file begins at the top.
+    // Image rows count from the bottom, but the file starts at the top.
     PngFile() { rowOrder = 0; }
     ~PngFile() override { close(); }
 
@@ -82,7 +83,7 @@ class PngFile final : public VN_ImageFile
         start = ftell(stream);
         if (!png_image_begin_read_from_stdio(&png, stream))
             return fail(png.message);
-        if (png.width > INT16_MAX || png.height > INT16_MAX) // no more fits into the system's pictures
+        if (png.width > INT16_MAX || png.height > INT16_MAX) // the limits of pictures in the system
             return fail("it has more than 32767 pixels a side");
 
         width = static_cast<int32_t>(png.width);
@@ -107,7 +108,7 @@ class PngFile final : public VN_ImageFile
         return 1;
     }
 
-    // ---- Numbered colours: those of a file, or those that one is to have. With too many of them it has none
+    // ---- The palette, read or to be written. Images with too many colours have none
 
     int getIndexMaxValue() override { return stream && !decode() ? -1 : int(colours.size() / 3) - 1; }
     void setIndexMaxValue(int n) override { colours.resize(n < 0 || n > 255 ? 0 : 3 * size_t(n + 1)); }
@@ -128,7 +129,7 @@ class PngFile final : public VN_ImageFile
 
     // ---- Rows
 
-    // The lowest row comes last.
+    // The bottom row is written last, and completes the file.
     int writeRow(VN_ImageMem *image, int y) override
     {
         if (!colours.empty()) {
@@ -156,7 +157,7 @@ class PngFile final : public VN_ImageFile
             return 1;
         }
         for (int x = 0; x < width; ++x, ++pixel) {
-            if (image->photoMetric == NUMBERED) { // it has the colours of this file
+            if (image->photoMetric == NUMBERED) { // it has the palette of this file
                 image->setCPixel(x, y, *pixel);
                 continue;
             }
@@ -168,14 +169,14 @@ class PngFile final : public VN_ImageFile
     }
 
   private:
-    static constexpr int NUMBERED = 5; // photoMetric
+    static constexpr int NUMBERED = 5; // photoMetric of images with a palette
 
     size_t stride() const
     {
         return (photoMetric == NUMBERED ? size_t{1} : size_t{4}) * static_cast<size_t>(width);
     }
 
-    // Interlaced files have no whole row before the end.
+    // Decodes the whole picture, as interlaced files have no complete row before their end.
     int decode()
     {
         if (!pixels.empty())
@@ -226,12 +227,12 @@ class PngFile final : public VN_ImageFile
     }
 
     FILE *stream = nullptr;
-    long start = 0; // of the file in it
+    long start = 0; // position of the file in the stream
     png_image png{};
-    bool isDeep = false;           // 16 bits
-    std::vector<uint8_t> pixels;   // of all rows, the lowest first; or their numbers
-    std::vector<uint8_t> colours;  // red, green and blue of each number
-    std::vector<uint32_t> written; // the same, of a picture that is made
+    bool isDeep = false;           // 16 bits a channel
+    std::vector<uint8_t> pixels;   // all rows, the lowest first: colours, or palette indexes
+    std::vector<uint8_t> colours;  // palette: red, green and blue of each entry
+    std::vector<uint32_t> written; // pixels to be written
 };
 
 class PngFormat final : public VN_ImageFileFormat
@@ -246,6 +247,6 @@ class PngFormat final : public VN_ImageFileFormat
 
 extern "C" void VN_Pngregister()
 {
-    static PngFormat *const format = new PngFormat; // stays listed to the end of the process
+    static PngFormat *const format = new PngFormat; // registered until the process ends
     (void)format;
 }

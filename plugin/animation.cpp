@@ -1,4 +1,4 @@
-// The scene's animation on the host's time line.
+// Maps the scene's animation to the host's time line.
 
 #include <algorithm>
 #include <cmath>
@@ -16,14 +16,14 @@ bool Lumacast::isStretched() const
     return _animStretchRecordOffset != 0 || _animStretchRecordScale != 1;
 }
 
-// The scale is a short number: what should be a whole frame is one.
+// Rounds frames that are almost whole: the scale is stored with few decimals.
 static double withWholeFrames(double frame)
 {
     constexpr double rounding = 1e-3;
     return std::abs(frame - std::round(frame)) < rounding ? std::round(frame) : frame;
 }
 
-// Frames between start and end are scaled about the pivot and moved; those outside keep their distance to them.
+// Scales frames between start and end about the pivot and moves them. Frames outside keep their distance to the range.
 double Lumacast::shownFrame(double own) const
 {
     const double scale = _animStretchRecordScale > 0 ? _animStretchRecordScale : 1, pivot = _animStretchPivot,
@@ -69,7 +69,8 @@ void Lumacast::StretchAnimation()
 
 void Lumacast::ResetAnimation()
 {
-    // Stretched frame numbers were rounded: the way back would lose some. Only a range that was chosen since takes it.
+    // Stretched frame numbers are rounded, so the original range is restored if the user hasn't changed the stretched
+    // one.
     if (isStretched() && stretchedRange() == std::pair(_frameStart, _frameEnd)) {
         _frameStart = _fullStart;
         _frameEnd = _fullEnd;

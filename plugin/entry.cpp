@@ -7,7 +7,7 @@
 
 class DK_ToolGUI;
 
-// What a host looks up by name.
+// The functions that hosts look up by name
 
 extern "C" DK_Tool *createTOOLInstance(DevKit &kit)
 {
@@ -19,8 +19,8 @@ extern "C" const char *getClassID()
     return "Lumacast";
 }
 
-// The panel has a library of its own beside this one, so that a host without a display needs no widgets. Null when it
-// can't be loaded.
+// The panel is in a separate library next to this one, so that hosts without a display don't need the window toolkit.
+// Returns null if it can't be loaded.
 extern "C" DK_ToolGUI *createGUIInstance(Lumacast *tool)
 {
     Dl_info own;

@@ -1,4 +1,4 @@
-// Which size the tool's image has.
+// The size of the tool's image
 
 #include <algorithm>
 #include <cmath>
@@ -8,7 +8,7 @@
 
 static int scaled(int size, float scale)
 {
-    // Half a pixel counts as one.
+    // Rounds half a pixel up.
     const double pixels = std::floor(static_cast<float>(size) * scale + 0.5);
     return static_cast<int>(std::clamp(pixels, -1e9, 1e9));
 }
@@ -59,7 +59,7 @@ void Lumacast::setCustomCamera()
     setYres(_customYres);
 }
 
-// The host's camera may have changed since the last frame.
+// Updates the size first, as the host's camera can have changed since the last frame.
 DK_IRect2 Lumacast::defaultRect(float)
 {
     const irix::PlainFloats plain;

@@ -73,11 +73,11 @@ int Lumacast::QuillonInit()
         _rsrcPath = path;
     }
 
-    VN_tellsProgress = 0; // the host does
+    VN_tellsProgress = 0; // the host shows the progress
     return QLN_InitInternal(_rsrcPath.c_str(), 1, "SDKv1.70.2") == 0;
 }
 
-// The scene in memory belongs to one tool, so the copy loads its own.
+// A loaded scene belongs to one tool, so the copy loads its own.
 void Lumacast::copy(const DK_Tool *source)
 {
     const irix::PlainFloats plain;
@@ -156,7 +156,7 @@ int Lumacast::set(const char *setting, const char *value)
     const LumacastSettings former = *this;
     const bool isOfStretch = strncmp(setting, "_animStretch", 12) == 0;
     if (isOfStretch)
-        suspendStretch(); // by the settings that it went by
+        suspendStretch(); // with the settings that were used to stretch it
     const int known = changeSetting(*this, setting, value);
     if (isOfStretch) {
         if (!known || !(_animStretchScale > 0)) {
@@ -181,9 +181,9 @@ LumacastSettings Lumacast::chosenSettings() const
     settings._outputFilePath = settings._rlePrefix = "";
     settings._xres = settings._yres = settings._pellorXres = settings._pellorYres = 0;
     settings._aspectRatio = settings._lastGlobalScale = 0;
-    settings._filterValue = std::max(_filterValue, 2); // a render makes 2 of 1
+    settings._filterValue = std::max(_filterValue, 2); // a render changes 1 to 2
 
-    // Frames leave there the part that the host has asked for.
+    // After a render, the settings contain the part that the host has asked for, so the user's choice is restored.
     settings._subregionActive = wantedPart != Part();
     settings._sfoLeft = wantedPart.left;
     settings._sfoRight = wantedPart.right;

@@ -1,4 +1,4 @@
-// A frame from the host's request to the host's image.
+// Renders a frame for a request of the host.
 
 #include <stdlib.h>
 #include <unistd.h>
@@ -29,7 +29,7 @@ namespace
 
 enum : int { REFUSED = 0, HANDLED = 2 };
 
-// The first tenth stands for what comes before the picture.
+// The first tenth of the progress stands for the work before the picture is rendered.
 struct ShownProgress {
     ShownProgress()
     {
@@ -46,8 +46,8 @@ struct ShownProgress {
     }
 };
 
-// The whole frame, line by line as it leaves the renderer, without a file. The host gets all lines or none, as a render may be
-// given up.
+// Receives the whole frame from the renderer, line by line and without a file. The host's image only changes if all
+// lines have come, as a render can be cancelled.
 class ReceivedLines
 {
   public:
@@ -66,7 +66,7 @@ class ReceivedLines
     ReceivedLines(const ReceivedLines &) = delete;
     ReceivedLines &operator=(const ReceivedLines &) = delete;
 
-    // False, and the image stays as it was, when some are missing
+    // Returns false and leaves the image unchanged if lines are missing.
     bool moveTo(DK_Image &image)
     {
         const bool areAll = count == picture.getRect().height();
@@ -80,7 +80,7 @@ class ReceivedLines
     int count = 0;
 };
 
-// A render that was given up leaves a part of the picture.
+// A cancelled render leaves an incomplete picture.
 bool isUnfinished(const std::string &file)
 {
     FILE *stream;
@@ -138,7 +138,7 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
     if (QLN_sceneSetCurrent(&_scene) != 0)
         return REFUSED;
 
-    // The scene API's own exit handlers don't bear what is left of a scene.
+    // The exit handlers of the scene API fail if a scene is still loaded, so they are skipped.
     static const int registered = on_exit(CallExit, nullptr);
     static_cast<void>(registered);
 
@@ -158,7 +158,7 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
         lines.emplace(whole);
     if (!_threads)
         _threads.emplace();
-    // The scene stays there: to take it back to another frame could take as long as the render.
+    // The scene stays at this frame: going back to another one could take as long as the render.
     VN_frameCurrent = shown.frame;
     QLN_sceneRender(&_scene); // its result says nothing about the picture
 
@@ -178,12 +178,13 @@ static uintmax_t sizeOf(const std::string &file)
     return none ? 0 : size;
 }
 
-// The tracer has drawn the frame before, too, when there is motion blur: only the depths of this one stay.
+// Moves the depths of this frame to the output folder. With motion blur, the external ray tracer also writes those of
+// the frame before, which aren't kept.
 void Lumacast::keepDepths(int frame, int shown)
 {
     const std::string name = asFileName(_outputFileName) + ".", own = name + std::to_string(shown) + ".Zpic",
                       place = _outputFilePath + "/" + name + std::to_string(frame) + ".Zpic";
-    // A look at a smaller picture takes nobody the depths of the full one.
+    // A smaller preview must not replace the depths of the full picture.
     if (getGlobalScale() < 1 && sizeOf(place) > sizeOf(_request.path() + "/" + own))
         return;
     if (_request.move(own, place))
@@ -196,13 +197,13 @@ void Lumacast::CallExit(int status, void *)
     _exit(status);
 }
 
-// A host that moves its image about may ask for what lies beside the frame.
+// Returns whether the part overlaps the frame. Hosts that move their image can ask for parts outside.
 bool Lumacast::holdsFrame(const DK_IRect2 &part) const
 {
     return part.min.x < getXres() && part.min.y < getYres() && part.max.x > 0 && part.max.y > 0;
 }
 
-// The host asks for a part of the frame by the rectangle of its image.
+// Sets the sub-region from the rectangle of the host's image.
 int Lumacast::checkSubRegionActive(DK_Image &image)
 {
     const DK_IRect2 &part = image.getRect();
@@ -218,7 +219,7 @@ int Lumacast::checkSubRegionActive(DK_Image &image)
     return _subregionActive;
 }
 
-// Files of a request are in its own folder.
+// All files of a request are in its own folder.
 std::string Lumacast::renderPrefix() const
 {
     return _request.path() + "/" + asFileName(_outputFileName);
@@ -243,7 +244,7 @@ int Lumacast::ReadImage(int frame, DK_Image &image)
         _aspectRatio = static_cast<float>(_yres) / static_cast<float>(_xres);
         const std::string width = std::to_string(getXres()), aspect = sixDecimals(_aspectRatio);
 
-        // White lines on nothing
+        // White lines on a transparent background
         const char *const arguments[] = {"lin2pic",    rendered.c_str(),
                                          file.c_str(), width.c_str(),
                                          "-b",         "0",
@@ -263,7 +264,7 @@ int Lumacast::ReadImage(int frame, DK_Image &image)
     const int done = access(file.c_str(), F_OK) == 0 && !isUnfinished(file) && picture.read(file.c_str());
     unlink(file.c_str());
 
-    // The whole frame is handed on as it is; a part is put where it belongs.
+    // The whole frame is passed on; a part is copied to its place.
     if (done && picture.getRect() == image.getRect())
         image = std::move(picture);
     else if (done)
@@ -296,7 +297,7 @@ int Lumacast::runMentalRayTracer(int frame)
     std::string reason;
     const int status = vn_mrRunOnFile(words);
     const bool isThere = access(picture.c_str(), F_OK) == 0;
-    if (status != 0 && isThere) // a host doesn't ask why when it gets a picture
+    if (status != 0 && isThere) // a host that gets a picture doesn't report errors
         VN_statusDisplayMessage("The external ray tracer has failed: its picture may not be as it should.",
                                 VN_SEVERITY_ERROR);
     else if (status != 0)

@@ -1,4 +1,4 @@
-// Render options on their way between the settings and the scene's render control.
+// Copies render options between the settings and the scene's render control.
 
 #include <errno.h>
 #include <stddef.h>
@@ -18,7 +18,7 @@
 namespace
 {
 
-// Reads or writes one option after the other until one is refused.
+// Gets or sets options one after the other. After the first failure, the others are skipped.
 struct Control {
     const QLN_Scene *scene;
     bool fine = true;
@@ -58,7 +58,7 @@ bool enoughDiskSpace(const std::string &prefix, int64_t bytes)
     struct statvfs disk;
     const std::string folder = prefix.substr(0, prefix.rfind('/') + 1);
     if (statvfs(folder.c_str(), &disk) != 0 || disk.f_bsize == 0)
-        return true; // writing the frame will tell
+        return true; // an error will show when the frame is written
     if (bytes / disk.f_bsize < disk.f_bavail)
         return true;
 
@@ -104,7 +104,7 @@ int Lumacast::InitializeRenderOptions()
     scene.get(QLN_sceneGetRenCtrlRefractionFlag, _refraction);
     scene.get(QLN_sceneGetRenCtrlShadowFlag, _shadow);
 
-    // The scene keeps "off" as a method of its own.
+    // In the scene, "off" is one of the methods.
     scene.get(QLN_sceneGetRenCtrlAntiAliasType, _antiAliasingMethod);
     _antiAliasingActive = _antiAliasingMethod != QLN_ANTIALIAS_OFF;
     if (!_antiAliasingActive)
@@ -120,7 +120,7 @@ int Lumacast::InitializeRenderOptions()
     scene.get(QLN_sceneGetRenCtrlMotionBlurShutterSpeed, _shutterSpeed);
     scene.get(QLN_sceneGetRenCtrlMotionBlurMinMovement, _minMovement);
 
-    // The scene counts the right and the top margin from their own sides.
+    // The scene measures the right and top margins from the right and the top.
     float right = 0, top = 0;
     scene.get(QLN_sceneGetRenCtrlSubRegionRenderFlag, _subregionActive);
     scene.get(QLN_sceneGetRenCtrlLeftSFO, _sfoLeft);
@@ -162,7 +162,7 @@ static void setBuiltInOptions(Control &scene, LumacastSettings &tool, float shut
     } else {
         scene.set(QLN_sceneSetRenCtrlAntiAliasType, tool._antiAliasingMethod);
         if (tool._antiAliasingMethod == QLN_ANTIALIAS_BARTLETT) {
-            // A filter of one pixel would be none.
+            // A filter of one pixel has no effect.
             if (tool._filterValue == 1)
                 tool._filterValue = 2;
             scene.set(QLN_sceneSetRenCtrlAntiAliasBartlettFilter, tool._filterValue);
@@ -212,7 +212,7 @@ static void setRayTracerOptions(Control &scene, const LumacastSettings &tool, co
     scene.set(QLN_sceneSetRenCtrlMROutName, file.c_str());
     scene.set(QLN_sceneSetRenCtrlMROutputToFilePerFrameFlag, 0);
 
-    // Motion is the way from the frame before.
+    // The ray tracer computes motion from the previous frame.
     scene.set(QLN_sceneSetRenCtrlMRMotionBlurFlag, tool._MRmotionBlurActive);
     if (tool._MRmotionBlurActive) {
         scene.set(QLN_sceneSetRenCtrlStartFrame, frame > 1 ? frame - 1 : frame);
@@ -249,7 +249,7 @@ int Lumacast::SetupRenOptions(int frame, int shown)
     scene.set(QLN_sceneSetRenCtrlEndFrame, shown);
     scene.set(QLN_sceneSetRenCtrlFrameIncrement, 1);
 
-    // The host gets whole frames, and makes fields of them if it wants any.
+    // The host gets whole frames; it can make fields of them.
     scene.set(QLN_sceneSetRenCtrlYResAutoFlag, 0);
     scene.set(QLN_sceneSetRenCtrlFieldRenderFlag, 0);
     scene.set(QLN_sceneSetRenCtrlXRes, getXres());
@@ -273,7 +273,7 @@ int Lumacast::SetupRenOptions(int frame, int shown)
     return _textures.SetupTextures(static_cast<float>(frame));
 }
 
-// To the first folder that takes a frame
+// Chooses the first folder with room for a frame.
 int Lumacast::MakeRlePrefix()
 {
     const char *temporary = getenv("TMPDIR");

@@ -1,4 +1,4 @@
-// Loading and clearing the tool's scene.
+// Loads and clears the tool's scene.
 
 #include <unistd.h>
 
@@ -31,7 +31,7 @@ int Lumacast::SceneInit()
     if (const size_t suffix = file.rfind('.');
         suffix != std::string::npos && file.compare(suffix, 4, ".dsc") == 0)
         file.erase(suffix);
-    _scnName = file.substr(file.rfind('/') + 1); // it may lie in a folder
+    _scnName = file.substr(file.rfind('/') + 1); // without the folder of the scene
 
     if (QLN_sceneCreate(&_scene) != 0)
         return 0;
@@ -51,11 +51,11 @@ int Lumacast::SceneDestroy()
     if (!_quillonInitialized || _scene.dictIndex < 0)
         return 0;
 
-    QLN_sceneReset(); // the current scene can't go
+    QLN_sceneReset(); // the current scene can't be destroyed
     return QLN_sceneDestroy(&_scene) == 0;
 }
 
-// The scene that was there before goes only when this one has come. 0: all is as it was.
+// Loads a scene and destroys the previous one. Returns 0 if it can't be loaded; nothing has changed then.
 int Lumacast::exchangeScene(const std::string &database, const std::string &file)
 {
     const LumacastSettings names = *this;
@@ -87,7 +87,7 @@ int Lumacast::replaceScene(const std::string &database, const std::string &file,
 
     if (!keepsInputs) {
         _textures.CleanupTextures();
-        deleteAllLegs(); // a project whose scene wasn't found may have brought some
+        deleteAllLegs(); // legs from a project whose scene wasn't found
     }
     _textures.init(this);
     setDirtyFlag();
@@ -127,20 +127,21 @@ int Lumacast::chooseScene(const std::string &database, const std::string &file)
         keepSettings(former);
         wantedPart = part;
     } else if (done && former._renderOptionsInitialized && _cameraType == 2) {
-        setVantCamera(); // the typed size was for the scene before
+        setVantCamera(); // the typed size was for the previous scene
     }
     begins += done && !isSame;
     return done;
 }
 
-// All but what the loaded version of the scene tells itself. Its frames are stretched as those before.
+// Restores the former settings, except those that the loaded version of the scene determines. Its animation is
+// stretched as before.
 void Lumacast::keepSettings(const LumacastSettings &former)
 {
     const LumacastSettings own = *this;
     static_cast<LumacastSettings &>(*this) = former;
     _scnName = own._scnName;
     _fullScnName = own._fullScnName;
-    if (_outputFileName == former.ownOutputName()) // else the user has set it
+    if (_outputFileName == former.ownOutputName()) // otherwise the user has chosen the name
         _outputFileName = own._outputFileName;
     _rlePrefix = _outputFilePath + "/" + _outputFileName;
     for (const auto number :
@@ -164,7 +165,7 @@ int Lumacast::resetSettings()
     if (access((_dbPath + "/SCENES/" + file).c_str(), F_OK) != 0) {
         const std::string scene = VN_utf8FromLatin(VN_sceneOfFile(file));
         if (const std::string latest = VN_findSceneFile(_dbPath, scene); !latest.empty())
-            file = latest; // saves remove old versions
+            file = latest; // saving a scene removes old versions
     }
     const int done = replaceScene(_dbPath, file, true);
     if (done && _cameraType == 2)
@@ -172,7 +173,7 @@ int Lumacast::resetSettings()
     return done;
 }
 
-// The scene's own sub-region doesn't count: its user has drawn it for other renders.
+// The scene's own sub-region is ignored: it was drawn for other renders.
 int Lumacast::takeSceneSettings()
 {
     const int done = InitializeRenderOptions();
@@ -220,7 +221,7 @@ void Lumacast::launchVant3d()
     if (_dbPath.find('/') != std::string::npos)
         command.insert(command.end(), {"-d", _dbPath, "-l", _scnName});
 
-    // A thread waits for it in our place.
+    // A separate thread waits for the program to end.
     std::thread([command] {
         std::vector<const char *> arguments;
         for (const std::string &argument : command)

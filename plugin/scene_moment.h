@@ -4,7 +4,7 @@
 
 #include "core/database/shown_moment.h"
 
-// The scene is shown at this frame, or between it and the next one, until the end of the block.
+// Shows the scene at this frame, which can be fractional, until the end of the block.
 class SceneMoment
 {
   public:

@@ -12,7 +12,7 @@ using Settings = LumacastSettings;
 
 struct Use {
     std::vector<std::string> keys;
-    const char *condition; // as a user sets it
+    const char *condition; // settings to change, for the user
     bool (*holds)(const Settings &);
 };
 
@@ -86,7 +86,7 @@ static const Use uses[] = {
      [](const Settings &s) { return isTraced(s) && s._MRantiAliasingActive && s._MRadaptSuperSampActive; }},
 };
 
-// The tool sets these itself.
+// Settings that the tool sets itself
 static const struct {
     std::vector<std::string> keys;
     const char *others;
@@ -114,7 +114,7 @@ std::string whySettingIsUseless(const Settings &settings, const std::string &key
                "_sfoBottom "
                "less than _sfoTop.";
 
-    // A render takes the nearest value that it knows.
+    // A render would silently use the nearest valid value.
     const struct {
         const char *name;
         int value, least, most;

@@ -4,5 +4,5 @@
 
 struct LumacastSettings;
 
-// Why this setting matters to no picture of the built-in renderer, as the others are; empty: it does.
+// Returns why this setting has no effect on pictures with the current settings, or "" if it has one.
 std::string whySettingIsUseless(const LumacastSettings &settings, const std::string &key);

@@ -31,8 +31,8 @@ struct Number {
 #name, &Settings::name                                                                               \
     }
 
-// The order of the file, which is read line by line whatever the keys are: a new setting is a number, and comes last. Older projects
-// end before it, and it keeps its first value.
+// The order of the file, which is read line by line, whatever the keys are. New settings must be numbers and are added
+// at the end: older projects don't have them, so they keep their defaults.
 const Text texts[] = {
     SETTING(_dbPath),         SETTING(_scnName),   SETTING(_fullScnName), SETTING(_outputFilePath),
     SETTING(_outputFileName), SETTING(_mrOutFile), SETTING(_rlePrefix),
@@ -103,7 +103,7 @@ const Number numbers[] = {
     SETTING(_imgCaching),
 };
 
-// Blanks may stand before the number and anything behind it.
+// Spaces can precede the number, and any text can follow it.
 template <typename T>
 bool parse(const std::string &text, T &value)
 {
@@ -123,7 +123,7 @@ bool parse(const std::string &text, int16_t &value)
     return true;
 }
 
-// The value of the next line. Lines in front of the key are passed over, as far as they are empty.
+// Reads the value of the next line, after any empty lines.
 bool nextValue(FILE *project, std::string &value)
 {
     int c = getc(project);
@@ -151,7 +151,7 @@ std::string sixDecimals(float value)
 
 void writeLine(FILE *project, const char *key, const std::string &value)
 {
-    // A line break inside would shift all that follows.
+    // A line break in the value would shift all lines that follow.
     std::string line = value;
     std::replace(line.begin(), line.end(), '\n', ' ');
 
@@ -212,7 +212,7 @@ void readNumbers(FILE *project, Settings &settings)
             change(settings, number, value);
 }
 
-// All of the text has to be the number, and to fit: 2.5 samples would become 2. Short numbers are switches.
+// The whole text must be a number of the right type: otherwise 2.5 samples would become 2. 16-bit numbers are switches.
 static bool changeByUser(Settings &settings, const Number &number, const std::string &value)
 {
     return std::visit(

@@ -67,9 +67,9 @@ int LumacastTex::GetTextures()
     return complete;
 }
 
-// Since a project was saved textures may have come, gone, or changed their places in the scene's list. So an input
-// belongs to the texture that has its picture still; its number decides among several. In a database that was moved the
-// pictures lie in another folder. Inputs whose texture is gone go, too.
+// Assigns the inputs of a project to textures. Textures may have been added, deleted or reordered since it was saved,
+// so an input belongs to the texture that still has its picture; among several, the number decides. If the database was
+// moved, only the file names are compared. Inputs without a texture are removed.
 void LumacastTex::FindTexturesOfInputs()
 {
     std::vector<std::optional<std::string>> pictures; // of textures without an input
@@ -101,10 +101,10 @@ void LumacastTex::FindTexturesOfInputs()
         if (input)
             _assoc[_numTextureLegs++] = *input;
     if (_numTextureLegs < static_cast<int>(found.size()))
-        _tool->deleteAllLegs(); // those behind would lie on the wrong textures
+        _tool->deleteAllLegs(); // the legs behind would belong to the wrong textures
 }
 
-// 0: a texture can't be asked
+// Returns 0 if a texture can't be read.
 int LumacastTex::AddAskedInputs()
 {
     for (int texture = 0; texture < std::min<int>(count(), _assoc.size()); texture++) {
@@ -118,7 +118,7 @@ int LumacastTex::AddAskedInputs()
     return 1;
 }
 
-// The host may have brought back the legs of a project itself.
+// The host may have restored the legs of a project itself.
 void LumacastTex::CreateMissingLegs()
 {
     for (int leg = static_cast<int>(_tool->numLegs()); leg < _numTextureLegs; leg++)
@@ -153,7 +153,7 @@ int LumacastTex::AddInput(const std::string &name)
     return 0;
 }
 
-// Indexes may come from a project of another state of the scene.
+// Indexes in a project can be out of date.
 bool LumacastTex::isTexture(int texture) const
 {
     return texture >= 0 && texture < static_cast<int>(_texElems.size());
@@ -209,7 +209,7 @@ std::vector<std::string> LumacastTex::picturesInUse() const
         const bool isOfInput = !_pictures.path().empty() && name.starts_with(_pictures.path() + "/");
         if (name.empty() || name == vn_noPicture || isOfInput)
             continue;
-        // A frame's file may have four digits, until there is one without zeros.
+        // Frames can have four digits as long as there is no file without leading zeros, so both are returned.
         const std::string path = vn_picturePath(name) + ".pic", shown = vn_frameFile(path);
         files.push_back(path);
         if (shown != path)
@@ -227,8 +227,8 @@ std::vector<std::string> LumacastTex::names() const
     return all;
 }
 
-// The animation comes first: it tells what the name stands for. With its suffix that stays as it is, where pictures of
-// other programs would be copied into the database.
+// Sets the animation first, as the meaning of the name depends on it. The suffix keeps the name unchanged; without it,
+// foreign pictures would be copied to the database.
 void LumacastTex::ShowPicture(int texture, const std::string &name, int animation)
 {
     if (!isTexture(texture))
@@ -243,7 +243,7 @@ void LumacastTex::ShowOwnPicture(const TexAssoc &input)
         ShowPicture(input.index, input.origFileName, _animations[input.index]);
 }
 
-// In the first folder that takes them all: projects keep the one of whoever saved them, perhaps on another machine.
+// Uses the first folder with room for all pictures. The folder in a project can be from another machine.
 int LumacastTex::SetupTextures(float time)
 {
     const char *temporary = getenv("TMPDIR");
@@ -271,14 +271,14 @@ bool LumacastTex::SetupTexturesIn(const std::string &folder, float time)
         if (!_tool->isConnected(leg)) {
             ShowOwnPicture(input);
         } else if (!UseHostPicture(leg, time)) {
-            _pictures.remove(); // it may be gone, or full
+            _pictures.remove(); // the folder may be gone, or full
             return false;
         }
     }
     return true;
 }
 
-// False: the folder doesn't take it
+// Returns false if the folder has no room.
 bool LumacastTex::UseHostPicture(int leg, float time)
 {
     const TexAssoc &input = _assoc[leg];
@@ -290,7 +290,7 @@ bool LumacastTex::UseHostPicture(int leg, float time)
     if (!image.getDataPtr())
         image = DK_Image({{0, 0}, _tool->getCurrentCamera()});
 
-    // Pictures of former frames would fill the disk in a long render.
+    // Otherwise the pictures of a long render would fill the disk.
     CleanupTextureFilesForLeg(leg);
     if (_pictures.path().empty() && !_pictures.make(_picturesIn))
         return false;
@@ -298,11 +298,11 @@ bool LumacastTex::UseHostPicture(int leg, float time)
     const std::string name = PictureStem(input.index) + std::to_string(static_cast<int>(time));
     if (!image.write((name + ".pic").c_str(), "vantor"))
         return false;
-    ShowPicture(input.index, name, VN_T2D_STILL); // the host's picture is that of the frame already
+    ShowPicture(input.index, name, VN_T2D_STILL); // the host's picture is already that of the frame
     return true;
 }
 
-// What the pictures of all frames begin with.
+// Returns the start of the name of all pictures for this texture.
 std::string LumacastTex::PictureStem(int texture) const
 {
     const std::string name = asFileName(GetTexName(texture).value_or(""));
@@ -375,7 +375,7 @@ void LumacastTex::Read(FILE *project)
     readLine(project, count);
     _numTextureLegs = std::clamp<int>(count, 0, _assoc.size());
 
-    // What has no place is read all the same: more lines follow.
+    // Inputs beyond the maximum are read, too, as more lines follow.
     for (int i = 0; i < count && !feof(project); i++) {
         TexAssoc input;
         readLine(project, input.index);

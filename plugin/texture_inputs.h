@@ -13,49 +13,49 @@
 class Lumacast;
 struct QLN_Scene;
 
-// One input: the host's picture on a texture of the scene.
+// An input: a picture of the host on a texture of the scene
 struct TexAssoc {
-    int index = 0;            // in the scene's list of 2D textures
+    int index = 0;            // number in the scene's list of 2D textures
     std::string origFileName; // the texture's own picture, without ".pic"; empty: none
 
     void Reset() { *this = {}; }
     bool operator==(const TexAssoc &) const = default;
 };
 
-// The tool's inputs. Textures that ask for it by their name, or that have no real picture, get one by themselves;
-// the panel adds others. Before each frame the host's pictures are written to files, and the textures of the scene
-// in memory point at them. Input i is the host's leg i.
+// The tool's inputs. Textures whose name asks for it or that have no real picture get an input automatically; the panel
+// adds others. Before each frame, the host's pictures are written to files, which the textures of the loaded scene then
+// show. Input i is leg i of the host.
 class LumacastTex
 {
   public:
     LumacastTex();
 
-    void init(Lumacast *tool); // for the tool's scene, which is loaded
+    void init(Lumacast *tool); // after the tool's scene was loaded
     int GetTextures();
     int count() const { return static_cast<int>(_texElems.size()); } // of the scene's 2D textures
-    std::vector<std::string> names() const;                          // of these
+    std::vector<std::string> names() const;                          // of these textures
     int CreateLegForTexElemIndex(int texture);
-    int AddInput(const std::string &name); // for the texture of that name, if it has none; 0: no such texture
+    int AddInput(const std::string &name); // for the texture with that name; 0: there is none
     void CreateMissingLegs();              // after inputs were copied
     std::optional<std::string> GetTexName(int texture) const;
     std::optional<std::string> GetTexPicName(int texture) const;
-    std::optional<std::string> OwnPicName(int texture) const; // also while an input replaces it
+    std::optional<std::string> OwnPicName(int texture) const; // even if an input replaces it
 
-    int SetupTextures(float time); // 0: no folder takes their pictures, which has been told
+    int SetupTextures(float time); // 0: no folder has room for the pictures; a warning was shown
     void CleanupTextureFilesForLeg(int leg);
-    void DeleteAllLegs();   // the textures get their own pictures back
-    void ForgetScene();     // which is gone; the inputs look for their textures in the next one
-    void CleanupTextures(); // no inputs, and no scene
-    std::vector<std::string> picturesInUse() const; // files of the scene's own, in the last frame
+    void DeleteAllLegs();   // the textures show their own pictures again
+    void ForgetScene();     // after it was destroyed; the next scene's textures are used then
+    void CleanupTextures(); // removes all inputs and forgets the scene
+    std::vector<std::string> picturesInUse() const; // the scene's own files used for the last frame
 
     bool HasInputsOf(const LumacastTex &other) const { return _assoc == other._assoc; }
-    void copyGuts(const LumacastTex &other); // settings only
+    void copyGuts(const LumacastTex &other); // copies only the settings
     void Write(FILE *project) const;
     void Read(FILE *project);
 
-    std::string _outputDir; // others follow when it doesn't take the pictures
+    std::string _outputDir; // if it can't be used, others are tried
     int _numTextureLegs = 0;
-    std::array<TexAssoc, 50> _assoc; // there are no more inputs
+    std::array<TexAssoc, 50> _assoc; // the maximum number of inputs
 
   private:
     bool isTexture(int texture) const;
@@ -70,8 +70,8 @@ class LumacastTex
 
     Lumacast *_tool = nullptr;
     const QLN_Scene *_toolScene = nullptr;
-    std::vector<QLN_Elem> _texElems; // empty: no scene, or none in it
-    std::vector<int> _animations;    // of these, as the scene has them: VN_T2dAnimation
+    std::vector<QLN_Elem> _texElems; // empty: no scene, or no textures in it
+    std::vector<int> _animations;    // original VN_T2dAnimation of each texture
     WorkFolder _pictures;
-    std::string _picturesIn; // where that lies
+    std::string _picturesIn; // parent folder of _pictures
 };

@@ -4,19 +4,19 @@
 
 #include "core/system/temporary.h"
 
-// A folder with a name and access of its own, for files that live for a moment: hosts that render the same frame at
-// once, on one machine or over a shared disk, never meet in a file, and nobody else can lay a link there.
+// A temporary folder with a unique name that only its user can access. So hosts that render the same frame at the same
+// time, even on a shared disk, never use the same file, and other users can't place links there.
 class WorkFolder
 {
   public:
-    bool make(const std::string &parent) { return folder.makeFolder(parent); } // false: errno says why not
-    const std::string &path() const { return folder.path(); }                  // empty: none
-    bool move(const std::string &file, const std::string &place); // in place of an older one, if it is there
-    void remove() { folder.remove(); }                            // with all that is in it
+    bool make(const std::string &parent) { return folder.makeFolder(parent); } // false: errno has the reason
+    const std::string &path() const { return folder.path(); }                  // empty: there is no folder
+    bool move(const std::string &file, const std::string &place);              // replaces an existing file
+    void remove() { folder.remove(); }                                         // with its content
 
   private:
     Temporary folder;
 };
 
-// The name as that of one file: an element may be called like a path.
+// Returns the name without characters that have a meaning in paths, as elements can have such names.
 std::string asFileName(std::string name);

@@ -70,9 +70,9 @@ const char *readOptions(int count, const char *const *arguments, Options *option
     return options->resources.empty() ? "The resource directory is missing." : nullptr;
 }
 
-// ---- The core: as for programs without a screen, and then with one ----
+// ---- The core: started as for programs without a screen, then extended ----
 
-// Each user has a list of databases, which begins as a copy of the installed one.
+// Each user has a list of databases, which starts as a copy of the installed one.
 static std::string databaseList(const fs::path &resources)
 {
     const char *const name = "DatabaseDir.rsrc", *const home = getenv("HOME");
@@ -91,8 +91,8 @@ bool startCore(const Options &options)
         return false;
     }
 
-    // Each command, and whatever is drawn after it, has work for them. Nobody unloads a program; that the pointer is kept
-    // tells the sanitizers that nothing is lost.
+    // Commands and drawing use these threads all the time, so they are kept until the process ends. The pointer is
+    // stored so that leak checkers don't report them.
     [[maybe_unused]] static const VN_KeepThreads *volatile threads = new VN_KeepThreads;
 
     VN_standaloneRenderer = 0;
@@ -114,7 +114,8 @@ static void openMainWindow()
     VN_graphicInit();
 }
 
-// Each module has its screen, with its effects in the menus. The first one brings the dialogs of all.
+// Reads the screen of each module and adds the module's effects to its menus. The first screen contains the dialogs of
+// all modules.
 static bool readScreens(const std::string &resources)
 {
     static constexpr struct {
@@ -187,7 +188,7 @@ static VN_DbInfo *findDatabase(const std::string &name)
     return db;
 }
 
-// Its file without the suffix; the name as it was given when there is none
+// Returns the scene's file without suffix, or the name as it was given if there is no such file.
 static std::string findVersion(const VN_DbInfo *db, const std::string &scene)
 {
     const std::string file = VN_findSceneFile(db->path, VN_utf8FromLatin(scene));
@@ -240,8 +241,8 @@ bool loadScene(const Options &options)
     const std::string scene = findVersion(db, options.scene);
     const int loaded = VN_dbLoadScene(VN_elemDicts[VN_procData->dictIndex], db, scene.c_str());
     VN_cursorChange(VN_CURSOR_NORMAL);
-    if (!vn_isOverPicture(*VN_mdlPers))   // which has the shape of that picture
-        VN_getWindowViewport(VN_mdlPers); // in the shape of the scene's pictures
+    if (!vn_isOverPicture(*VN_mdlPers))   // the view has the shape of that picture
+        VN_getWindowViewport(VN_mdlPers); // gives the view the shape of the scene's pictures
     if (!loaded)
         VN_displayStatusError(("The scene " + scene + " can't be loaded").c_str());
     return loaded;

@@ -20,7 +20,7 @@ static constexpr char help[] =
     "Edits a scene. RESOURCES is the directory with the screens, dialogs and menus. Needs a "
     "display, and fills it unless a geometry is given.\n";
 
-// The database of a scene that was saved when a session ended early. Empty: none is left
+// Returns the database of a scene that was saved after a crash, or "".
 static std::string rescuedPlace()
 {
     char *const told = VN_lastCrashLog(0);
@@ -29,7 +29,8 @@ static std::string rescuedPlace()
     return place;
 }
 
-// Such a scene, if the user wants one: several sessions may have lost the same display
+// Offers such scenes to the user until one is accepted: several sessions can have ended at the same time. Returns
+// whether one was loaded.
 static bool loadRescued()
 {
     for (std::string place; place = rescuedPlace(), !place.empty();) {
@@ -39,18 +40,18 @@ static bool loadRescued()
             continue;
         }
 
-        enum { YES, NO }; // or nobody is there to answer
+        enum { YES, NO }; // other values: there was no answer
         const std::string scene = rescued.scene.substr(0, rescued.scene.find_last_of('.'));
         const int answer =
             VN_dialogRequest2(("A session ended early. Its scene " + scene + " was saved in").c_str(),
                               place.c_str(), "Load it?", "Yes", "No");
         VN_DbInfo *const target = VN_pDbiout;
         const bool isLoaded = answer == YES && loadScene(rescued);
-        forgetDatabase(rescued); // it lies among temporary files: nothing else should be saved there
+        forgetDatabase(rescued); // it is temporary, so nothing else should be saved there
         VN_pDbiin = VN_pDbiout = target;
         if (isLoaded)
             vn_noteUnsavedWork();
-        if (isLoaded || answer == NO) // else the next start asks again
+        if (isLoaded || answer == NO) // otherwise the next start asks again
             VN_lastCrashLog(1);
         if (answer != NO)
             return isLoaded;
@@ -86,22 +87,22 @@ int main(int count, char **arguments)
         return 1;
     }
 
-    VN_redrawEverything(0); // questions may come before the first module draws
+    VN_redrawEverything(0); // questions can come before the first module draws
     VN_setupEmergencySave(1);
     VN_signalInit(0);
-    vn_noteAllSaved(); // nothing is there yet
+    vn_noteAllSaved(); // the scene is still empty
     bool quit = false;
     try {
         try {
             if (loadRescued())
-                options.scene.clear(); // its database alone is meant then
+                options.scene.clear(); // only the database of the options is used then
             loadScene(options);
-        } catch (const std::bad_alloc &) { // a part of a scene is worth no session, nor a copy
+        } catch (const std::bad_alloc &) { // an incomplete scene is useless, and must not be rescued
             fprintf(stderr, "vant: The scene needs more memory than there is.\n");
             _exit(1);
         }
         quit = runModules();
-    } catch (const gl::NoInput &) { // the display went away; the scene is kept below
+    } catch (const gl::NoInput &) { // the display is lost; VN_serverExit saves the scene
     }
     if (quit)
         VN_serverClean();

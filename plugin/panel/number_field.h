@@ -5,8 +5,8 @@
 #include <string>
 #include <variant>
 
-// A text field for a number that lives elsewhere. What is typed is stored if it is in range. What was refused stays in
-// the field, marked.
+// A text field for a number that is stored elsewhere. Typed numbers are stored if they are in range; others stay in the
+// field and are marked.
 class NumberField
 {
   public:
@@ -14,7 +14,7 @@ class NumberField
 
     NumberField(int &value, Range range) : value(&value), range(range) {}
     NumberField(float &value, Range range) : value(&value), range(range) {}
-    NumberField(const NumberField &) = delete; // its widgets know where it is
+    NumberField(const NumberField &) = delete; // callbacks of its widgets use its address
     NumberField &operator=(const NumberField &) = delete;
 
     void create(Widget parent, const char *name, const char *text, const char *help); // a row of `parent`
@@ -28,12 +28,12 @@ class NumberField
 
     const std::variant<int *, float *> value;
     const Range range;
-    std::string name; // as the user reads it
+    std::string name; // the label that the user sees
     Widget row = nullptr, field = nullptr;
 };
 
 std::string shown(int number);
 std::string shown(float number);
 
-// Tells the host why something typed isn't taken; false
+// Shows the user why typed text is refused. Always returns false.
 bool refuse(const std::string &sentence);

@@ -138,12 +138,12 @@ void LumacastGUI::displaySceneInfo()
     if (!baseWidget())
         return;
 
-    tool.defaultRect(getFrameNumber()); // takes over the host's camera
+    tool.defaultRect(getFrameNumber()); // also reads the size of the host's camera
     vk::setText(sceneName, tool._scnName);
     vk::setText(databasePath, tool._dbPath);
     for (int type = 0; type < 3; type++)
         vk::setOn(cameraToggles[type], type == std::clamp(tool._cameraType, 0, 2));
-    vk::setText(xRes, shown(tool._xres)); // whatever the scale at which the host looks at it
+    vk::setText(xRes, shown(tool._xres)); // without the host's scale
     vk::setText(yRes, shown(tool._yres));
     const bool isTyped = tool._cameraType != 0 && tool._cameraType != 1;
     XtSetSensitive(XtParent(xRes), isTyped);
@@ -194,7 +194,7 @@ void LumacastGUI::useCamera(int type)
         const LumacastSettings untouched;
         if (type == 2 && tool._customXres == untouched._customXres &&
             tool._customYres == untouched._customYres) {
-            tool._customXres = tool._xres; // the size that was shown
+            tool._customXres = tool._xres; // starts from the size that was shown
             tool._customYres = tool._yres;
         }
         const auto setCamera = cameras[type];
@@ -256,7 +256,8 @@ void LumacastGUI::askForPart()
     tool.setDirtyFlag();
 }
 
-// A project or another scene brings its own. What the user is changing in the dialog stays.
+// Shows the part if a project or another scene has changed it. Otherwise, values that the user is editing in the dialog
+// stay.
 void LumacastGUI::displayPart()
 {
     if (shownPart == tool.wantedPart)
@@ -271,7 +272,7 @@ void LumacastGUI::displayPart()
 
 // ---- Animation
 
-// While it is off, the offset and the scale wait.
+// While stretching is off, offset and scale have no effect yet.
 void LumacastGUI::stretch()
 {
     if (tool._animStretchActive) {

@@ -13,20 +13,20 @@
 #include "plugin/panel/sub_region.h"
 #include "plugin/panel/texture_page.h"
 
-// The tool's panel in the host. Each control changes the tool's settings at once, after which the host's images are
-// out of date; text fields do so with Return and when they are left. Dialogs that "Set" opens do it with Ok.
+// The tool's panel in the host. Each control changes the tool's settings at once, and the host's images are then out of
+// date. Text fields apply with Return or when the user leaves them, dialogs of the "Set" buttons with Ok.
 class LumacastGUI : public DK_ToolGUI, private VkComponent
 {
   public:
     explicit LumacastGUI(Lumacast *tool);
     ~LumacastGUI() override;
 
-    Widget create(Widget parent, Widget) override; // asks for a scene first when none is chosen
+    Widget create(Widget parent, Widget) override; // if there is no scene, asks for one first
     Widget createExtraTabs(int, Widget, Widget parent) override;
     void update() override;
 
   private:
-    // A toggle that is one setting, which the external ray tracer may keep apart
+    // A toggle for one setting, which can have a separate value for the external ray tracer
     struct Switch {
         Widget toggle;
         int16_t LumacastSettings::*setting, LumacastSettings::*tracers;
@@ -47,7 +47,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     // ---- The scene
 
     void prepareScene();
-    bool loadSceneBrowser(Widget parent); // false: nothing chosen
+    bool loadSceneBrowser(Widget parent); // false: nothing was chosen
     void chooseScene();
     void refreshScene();
     void showScene(bool loaded);
@@ -59,11 +59,11 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     bool takeSize(Widget field, void (Lumacast::*set)(int), int LumacastSettings::*custom);
     bool takePixelRatio();
     void setSubRegion();
-    void askForPart(); // of the frame, as the toggle says
+    void askForPart(); // asks the host for the part chosen by toggle and dialog
     void displayPart();
     void toggleStretch();
     bool takeStretchScale();
-    void stretch(); // as the settings tell by now
+    void stretch(); // after a setting has changed
     void padWith(int nearestFrame);
     void changeSwitch(const Switch &changed);
     template <class Page>
@@ -73,7 +73,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     void setMotionBlur();
     void setStretch();
 
-    // ---- Preview in place of rendering
+    // ---- Preview instead of rendering
 
     void render(int method); // one of RenderMethod
     void preview(DK_GLSceneDrawGraphic::Display display);
@@ -85,7 +85,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     Lumacast &tool;
 
     Widget sceneName, databasePath;
-    Widget cameraToggles[3]; // by type
+    Widget cameraToggles[3]; // by camera type
     Widget xRes, yRes, pixelRatio, toggleSubRegion;
     Widget toggleAnimStretch, scale, toggleLastFrame, toggleBlackFrame;
     Widget toggleRender, togglePreview, optionMenuRender, optionMenuPreview;
@@ -100,7 +100,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     DialogT<MRMotionBlurCtrl> tracerMotionBlur{"Mental_Ray_Motion_Blur_Controls"};
     DialogT<AnimStretch> animStretch{"Animation_Stretch_Controls"};
     DialogT<SubRegion> subRegion{"Sub_Region_Controls"};
-    DK_Tool::Part shownPart; // by the toggle and the dialog
+    DK_Tool::Part shownPart; // as toggle and dialog show it
 
     std::unique_ptr<TextureGUI> texturePage;
     std::optional<DK_TimeSplineCanvas> previewCanvas;

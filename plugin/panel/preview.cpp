@@ -8,7 +8,7 @@
 #include "sceneapi/scene.h"
 #include "sceneapi/updatelist.h"
 
-// The first camera, with the shape of the canvas while it is drawn through.
+// Gives the scene's first camera the shape of the canvas while this object lives.
 namespace
 {
 
@@ -65,7 +65,7 @@ void DK_GLSceneDrawGraphic::Draw(int, float time)
     gl::pushviewport();
     gl::pushmatrix();
     QLN_gpropsSetDisplayMode(props, display);
-    QLN_gpropsSetTextureModel(props, 0); // nothing is selected here
+    QLN_gpropsSetTextureModel(props, 0); // shows textures of all models, not only of selected ones
     const FittedCamera camera(scene, tool._pixelRatio);
     QLN_grStateInit(&scene, props);
     QLN_grClear(props);

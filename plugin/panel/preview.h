@@ -7,7 +7,7 @@
 
 class Lumacast;
 
-// The scene itself on a canvas of the host, through its first camera, in place of rendered frames.
+// Draws the scene through its first camera on a canvas of the host, instead of rendered frames.
 class DK_GLSceneDrawGraphic : public DK_UserGraphic
 {
   public:
@@ -15,7 +15,7 @@ class DK_GLSceneDrawGraphic : public DK_UserGraphic
 
     DK_GLSceneDrawGraphic(DK_Canvas &canvas, Lumacast &tool) : DK_UserGraphic(canvas), tool(tool) {}
 
-    void Draw(int, float time) override; // in frames
+    void Draw(int, float time) override; // time: in frames
 
     Display display = WIREFRAME;
 

@@ -56,7 +56,7 @@ void SceneBrowser::create(Widget parent)
     vk::on(listScenes, XmNbrowseSelectionCallback, takeScene);
     vk::on(listScenes, XmNdefaultActionCallback, [this, takeScene] {
         takeScene();
-        XtCallCallbacks(XtParent(baseWidget()), XmNokCallback, nullptr); // the dialog's
+        XtCallCallbacks(XtParent(baseWidget()), XmNokCallback, nullptr); // closes the dialog
     });
     showFolders();
     showScenes();
@@ -76,7 +76,7 @@ void SceneBrowser::start(const std::string &chosenDatabase, const std::string &c
     }
 }
 
-// A database is chosen by that, too.
+// Opens a folder. If it is a database, this also chooses it.
 void SceneBrowser::enter(const std::string &entered)
 {
     if (entered.empty())

@@ -5,17 +5,17 @@
 
 #include "platform/viewkit/component.h"
 
-// Where the user finds a scene: folders and databases at the left, the scenes of the chosen database at the right.
+// Lets the user choose a scene: folders and databases are on the left, the scenes of the chosen database on the right.
 class SceneBrowser : public VkComponent
 {
   public:
     using VkComponent::VkComponent;
 
     void create(Widget parent);
-    void start(const std::string &database, const std::string &scene); // chosen now, if there are such
+    void start(const std::string &database, const std::string &scene); // selects them if they exist
 
-    const std::string &databaseDir() const { return database; } // empty: none chosen
-    const std::string &scene() const { return chosen; }         // a file, the latest version of the scene
+    const std::string &databaseDir() const { return database; } // empty: none is chosen
+    const std::string &scene() const { return chosen; }         // the file of the scene's latest version
 
   private:
     void enter(const std::string &folder);
@@ -24,6 +24,6 @@ class SceneBrowser : public VkComponent
     void showScenes();
 
     std::string folder, database, chosen;
-    std::vector<std::string> folders, scenes; // of the lines of both lists: paths, and names of files
+    std::vector<std::string> folders, scenes; // paths, and file names, for each line of the lists
     Widget folderName, listFolders, listScenes;
 };

@@ -19,7 +19,7 @@ void SettingsPage::edit(const LumacastSettings &settings)
 
 // ---- Antialiasing
 
-static constexpr int mostSamples = 5; // side by side in a pixel: renders take no more
+static constexpr int mostSamples = 5; // limit of renders, for each side of a pixel
 
 void AntiAliasingCtrl::create(Widget parent)
 {

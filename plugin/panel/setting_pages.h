@@ -4,7 +4,7 @@
 #include "plugin/panel/number_field.h"
 #include "plugin/settings.h"
 
-// What the panel's dialogs show: pages that edit a copy of the settings, a few of them each.
+// The pages of the panel's dialogs. Each edits a few settings of a copy:
 //
 //     dialog.getComponent()->edit(settings);
 //     if (dialog.postAndWait(panel))
@@ -16,10 +16,10 @@ class SettingsPage : public VkComponent
 
     void edit(const LumacastSettings &settings);
     virtual void create(Widget parent) = 0;
-    virtual void giveBack(LumacastSettings &settings) const = 0; // those of the page
+    virtual void giveBack(LumacastSettings &settings) const = 0; // copies only those of the page
 
   protected:
-    virtual void showValues() = 0; // there are widgets
+    virtual void showValues() = 0; // called only after create()
 
     LumacastSettings values;
 };
@@ -41,7 +41,7 @@ class AntiAliasingCtrl : public SettingsPage
     NumberField maxFilter{values._maxFilterValue, NumberField::POSITIVE};
 };
 
-// MR: of the external ray tracer
+// For the external ray tracer, like all names with MR
 class MRAntiAliasingCtrl : public SettingsPage
 {
   public:
@@ -62,7 +62,7 @@ class MRAntiAliasingCtrl : public SettingsPage
     NumberField blue{values._MRblue, NumberField::NOT_NEGATIVE};
 };
 
-// A page with nothing but positive numbers
+// A page that contains only positive numbers
 template <auto... settings>
 class NumbersPage : public SettingsPage
 {

@@ -78,7 +78,7 @@ bool SubRegion::takePixel(int edge)
     return true;
 }
 
-// Edges may cross while the user types one after the other.
+// The edges can be in the wrong order while the user types one after the other.
 bool SubRegion::isPart() const
 {
     const auto inFrame = [this](Edge edge) { return std::min(percent[edge], 100.0f); };

@@ -4,8 +4,8 @@
 
 #include "platform/viewkit/component.h"
 
-// The page of a dialog for the four edges of a part of the frame, in per cent and in pixels. Each form follows the
-// other. Left and right count from the left, bottom and top from the bottom.
+// The page of a dialog for the edges of a part of the frame, in percent and in pixels. Both stay in step. Left and
+// right are measured from the left, bottom and top from the bottom.
 class SubRegion : public VkComponent
 {
   public:
@@ -15,7 +15,7 @@ class SubRegion : public VkComponent
 
     void setResolution(int width, int height); // of the frame
     void create(Widget parent);
-    bool isPart() const; // false: nothing of the frame lies between the edges
+    bool isPart() const; // false: the edges enclose nothing of the frame
 
     std::array<float, 4> percent = {20, 20, 80, 80};
 

@@ -48,14 +48,14 @@ void TextureGUI::display()
     for (int texture = 0; texture < tool._textures.count(); texture++) {
         const auto name = tool._textures.GetTexName(texture), picture = tool._textures.OwnPicName(texture);
         if (name && picture) {
-            const std::filesystem::path path = *picture; // its folder is long, and alike for most
+            const std::filesystem::path path = *picture; // folders are long and mostly the same
             now.push_back("[" + *name + "]   " + path.filename().string() + "   " +
                           path.parent_path().string());
             textures.push_back(texture);
         }
     }
     if (now == lines)
-        return; // what is selected stays so
+        return; // keeps the selection
 
     lines = now;
     vk::setLines(listTextures, lines, lines.size());

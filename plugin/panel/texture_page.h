@@ -7,14 +7,15 @@
 
 class Lumacast;
 
-// The panel's second tab: which of the scene's 2D textures get pictures from the host, and where these lie meanwhile.
+// The panel's second tab: chooses which 2D textures of the scene get pictures from the host, and the folder for these
+// pictures.
 class TextureGUI : public VkComponent
 {
   public:
     TextureGUI(const char *name, Lumacast &tool) : VkComponent(name), tool(tool) {}
 
     void create(Widget parent);
-    void display(); // the textures of the scene as it is now
+    void display(); // updates the list of textures
 
   private:
     bool takeFolder();
@@ -24,5 +25,5 @@ class TextureGUI : public VkComponent
     Lumacast &tool;
     Widget texDirectoryName, listTextures;
     std::vector<std::string> lines;
-    std::vector<int> textures; // of the lines: those without a name or a picture have none
+    std::vector<int> textures; // one for each line; those without name or picture aren't listed
 };
