@@ -1,5 +1,5 @@
-// Models that deformers bend: an eel along a curve that swings, a ring of beads on a closed curve, studs over a sail, and
-// a jelly cube with its cherry in a lattice that goes from key to key.
+// Makes a scene of deformed models: an eel along a swinging curve, a ring of beads on a closed curve, studs on a sail,
+// and a jelly cube with a cherry in an animated lattice.
 
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
@@ -55,7 +55,7 @@ static void addBeads()
             {{1, 0}, {48, float(length / 3)}});
 }
 
-// A sheet with open borders, four segments in each direction
+// Makes a patch with open borders and four segments in each direction.
 static VN_Patch *sheet()
 {
     constexpr int SIDE = 7;
@@ -97,7 +97,7 @@ static void addSail()
             {{1, 0}, {24, 1.8f}, {48, 0}});
 }
 
-// The lattice bends the cube and the cherry on it, which hangs on the cube.
+// The lattice deforms the cube and the cherry, which is a child of the cube.
 static void addJelly()
 {
     const auto side = [](double round, double up) {

@@ -11,9 +11,9 @@ struct __VN_Model;
 struct VN_GrafList;
 struct VN_Vector;
 
-// What programs use that simulate bodies.
+// Functions for programs that simulate the dynamics of bodies
 
-// Gives a solid or a chain its physical properties, to be changed after.
+// Gives a solid or a chain default physical properties, which can be changed afterwards.
 inline __VN_Model *makeBody(__VN_Model *model)
 {
     if (!vn_dynaConfigurationCheck(model))
@@ -21,7 +21,7 @@ inline __VN_Model *makeBody(__VN_Model *model)
     return model;
 }
 
-// Puts a solid that is in the scene on a joint, whose body it is then.
+// Attaches a solid of the scene to a joint and makes it the joint's body.
 inline __VN_Model *attach(__VN_Model *part, __VN_Model *joint, VN_Vector place, VN_Vector angles = {})
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -32,7 +32,7 @@ inline __VN_Model *attach(__VN_Model *part, __VN_Model *joint, VN_Vector place, 
     return makeBody(part);
 }
 
-// A chain that points away at an angle about Z, in degrees from X; its joints from the root on
+// Makes a chain at an angle about Z, in degrees from X. Returns its joints, starting at the root.
 inline std::vector<__VN_Model *> newChain(VN_Vector place, float angle, const std::vector<float> &lengths)
 {
     std::vector<__VN_Model *> joints;
@@ -45,7 +45,7 @@ inline std::vector<__VN_Model *> newChain(VN_Vector place, float angle, const st
     return joints;
 }
 
-// Something that moves, and what others meet of it
+// A moving body, and its solid and shape for collisions
 struct Thing {
     __VN_Model *body, *solid;
     VN_ObstacleKind kind;
@@ -59,7 +59,7 @@ inline void letPushEachOther(const std::vector<Thing> &things)
                 vn_dynaConstraintLink(thing.body, VN_DYNCONS_OBSTACLE, other.solid, other.kind);
 }
 
-// From that frame on, once `simulate` runs
+// Simulates the models from this frame on. The simulation itself is run by `simulate`.
 inline void simulateFrom(int frame, const std::vector<__VN_Model *> &models)
 {
     for (__VN_Model *model : models)

@@ -3,7 +3,7 @@
 //
 //     carved_models DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include "core/construction/boolean_relation.h"
 #include "core/database/reldata.h"
@@ -13,7 +13,7 @@
 
 constexpr int frames = 72;
 
-// It is calculated with, but nobody sees it.
+// Hides the model in pictures; it is still used for calculations.
 static __VN_Model *hide(__VN_Model *model)
 {
     VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
@@ -31,7 +31,7 @@ static __VN_Model *carve(const char *name, VN_BooleanOperation operation, __VN_M
     return result;
 }
 
-// A ball with a long tail: the way that it has come
+// Makes a ball with a long tail: the tunnel that it has eaten so far.
 static VN_Mesh *tunnel(float radius, float length)
 {
     VN_Mesh *mesh = VN_meshSphere(radius, 20, 40);
@@ -63,7 +63,7 @@ static void addCheese()
     carve("eaten_cheese", VN_BOOLEAN_DIFFERENCE, cheese, way);
 }
 
-// Little balls in the faces of a cube, from one to six; those on opposite faces make seven
+// Makes small balls in the faces of a cube, from one to six. Those on opposite faces add up to seven.
 static VN_Mesh *pips(float side, float radius)
 {
     const std::vector<std::vector<VN_Vector>> faces = {

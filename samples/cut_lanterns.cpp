@@ -1,12 +1,12 @@
-// Surfaces that curves cut: a lamp with letters in its front, a ball through which a star wanders, and a wavy leaf that
-// grows out of its outline. They follow their curves from frame to frame.
+// Makes a scene of surfaces that are trimmed by curves: a lamp with letters, a ball with a moving star, and a wavy leaf
+// that grows out of its outline. The surfaces follow their curves in each frame.
 
 #include "core/anim/attribute_value.h"
 #include "core/construction/live_trim.h"
 #include "core/geometry/trim/trim.h"
 #include "samples/scene_maker.h"
 
-// Round the y axis, or straight when `round` is false; seen from outside, as the shapes of shapes.h
+// Makes a surface around the Y axis or, if `round` is false, an open one. It faces outwards, like those of shapes.h.
 template <class At>
 static VN_NurbsSrf *surfaceOver(int columns, int rows, bool round, At at)
 {
@@ -40,7 +40,7 @@ static __VN_Model *addOutline(const char *name, int order, const std::vector<VN_
     return show(newModel(name, VN_MODELTYPE_NURBS_CURVE, curve, place));
 }
 
-// The surface itself stays out of sight: what the curves leave of it is the model that is seen.
+// Trims a copy of the surface and hides the original.
 struct CutSurface {
     CutSurface(const char *name, VN_NurbsSrf *shape, VN_Vector place, __VN_Material *material)
         : source(newModel((std::string(name) + "_whole").c_str(), VN_MODELTYPE_NURBS_SURFACE, shape, place)),
@@ -52,7 +52,8 @@ struct CutSurface {
                                VN_edGetElemFromModel(source, nullptr), VN_SHOW_HIDDEN, 0);
     }
 
-    // Along z. Of the images, counted from the front, those at `excluded` are left alone
+    // Trims the surface by the projection of the curve along z. excluded: projected curves to ignore, counted from the
+    // front
     void by(__VN_Model *curve, trimOpType region, const std::vector<int16_t> &excluded = {})
     {
         __VN_TrimmingData *data = VN_trimmingDataAllocate();

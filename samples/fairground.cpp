@@ -1,9 +1,9 @@
-// Makes a scene in which all follows paths: balls race round a track, a bead climbs a tower with a lamp of its own, a
-// spotlight holds on to the leader, and the camera flies by.
+// Makes a scene in which everything follows paths: balls race around a track, a bead with a lamp climbs a tower, a
+// spotlight follows the leader, and the camera flies past.
 //
 //     fairground DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include <math.h>
 
@@ -17,7 +17,7 @@
 
 constexpr int lastFrame = 96;
 
-// ---- Ways
+// ---- Paths
 
 static VN_Vector onTrack(double round)
 {
@@ -61,7 +61,7 @@ static void follow(void *item, VN_GrafType type, __VN_Model *path, int start, in
         throw std::runtime_error("an item can't follow its path");
 }
 
-// ---- What stands there
+// ---- Static objects
 
 static void addGround()
 {
@@ -69,7 +69,7 @@ static void addGround()
         meshOver(1, 1, false, [](double x, double y) { return vector(60 * x - 30, 0, 30 - 60 * y); });
     show(newModel("lawn", VN_MODELTYPE_MESH, mesh, {}), newMaterial("grass", vector(0.25, 0.4, 0.2), 0));
 
-    // The track lies on posts.
+    // Posts support the track.
     __VN_Material *wood = newMaterial("wood", vector(0.7, 0.55, 0.35), 0.2f);
     Faces faces;
     for (int i = 0; i < 72; ++i) {
@@ -90,7 +90,7 @@ static __VN_Model *addBall(const char *name, VN_Vector colour, double radius)
                 newMaterial((std::string(name) + "_paint").c_str(), colour, 0.8f, 0.1f));
 }
 
-// ---- What moves
+// ---- Moving objects
 
 static void addRace()
 {
@@ -110,14 +110,14 @@ static void addClimber()
     __VN_Model *spiral = addSpiral();
     __VN_Model *bead = addBall("bead", vector(1, 1, 0.8), 0.2);
     follow(bead, VN_GRAF_MODEL, spiral, 1, lastFrame);
-    vn_modelCurrentMaterial(bead)->shadingModel = VN_SHADING_CONSTANT; // it glows
+    vn_modelCurrentMaterial(bead)->shadingModel = VN_SHADING_CONSTANT; // glows
     light *lamp = addLight("lamp", VN_LIGHT_POINT, {}, vector(0.9, 0.6, 0.25), false);
     lamp->start = 0.5f;
     lamp->end = 6;
     hangLight(lamp, bead);
 }
 
-// A kite is put where it shall be at some frames: these places make its path.
+// Makes a path from the positions that the kite has at some frames.
 static void addKite()
 {
     __VN_Model *kite = show(newModel("kite", VN_MODELTYPE_MESH, octahedron(0.6, 0.25), {}),
@@ -165,7 +165,7 @@ static void makeScene(int database, const fs::path &)
     addClimber();
     addKite();
     addFlight();
-    VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
+    VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "fairground");
 }
 

@@ -1,4 +1,4 @@
-// A ball on a floor before a board with a picture, and a camera that goes past them: a scene to begin one's own with.
+// A ball on the floor in front of a board with a picture, and a moving camera: a start for your own scene.
 //
 //     cp samples/first_scene.cpp samples/my_scene.cpp
 //     cmake --build build/release --target my_scene
@@ -10,7 +10,7 @@
 static const VN_Vector ballColour = vector(0.85, 0.2, 0.1);
 static const VN_Vector floorColour = vector(0.6, 0.65, 0.7);
 
-// The picture on the board lies in the database. Another one takes its place by
+// Writes the picture for the board to the database. To use another one:
 //
 //     build/release/lumahost --convert my.png DATABASE/PICTURES/board.pic
 static std::string boardPicture(const fs::path &database)

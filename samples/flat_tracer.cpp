@@ -1,9 +1,9 @@
-// Stands in for the external ray tracer: reads its scenes as strictly as it can, and draws every object in the plain colour
-// of its material, brighter where it faces the camera. Surfaces are drawn as the nets of their points.
+// A stand-in for the external ray tracer: reads its scenes as strictly as possible, and draws each object in the plain
+// colour of its material, brighter where it faces the camera. Surfaces are drawn as the nets of their control points.
 //
 //     VN_MI_TRACER=/path/to/flat_tracer
 //
-// No command, code or library that a scene names is run.
+// Commands, code and libraries in a scene are never run.
 
 #include <fcntl.h>
 #include <signal.h>
@@ -36,7 +36,7 @@ class FlatPicture : public TracedPicture
         depths.assign(pixels.size(), std::numeric_limits<float>::max());
     }
 
-    // Row by row, between the crossings with its edges
+    // Fills the polygon row by row between its edges.
     void draw(const Polygon &polygon, VN_Vector colour) override
     {
         std::vector<std::vector<Point>> loops;
@@ -83,7 +83,7 @@ class FlatPicture : public TracedPicture
         double distance;
     };
 
-    // What of a polygon lies before the camera
+    // Clips a polygon at the near plane.
     std::vector<VN_Vector> inFront(const std::vector<VN_Vector> &loop) const
     {
         if (view.focal == 0)
@@ -100,13 +100,13 @@ class FlatPicture : public TracedPicture
         return kept;
     }
 
-    // Half the width of what is seen, at distance 1 or at any
+    // Returns half of the visible width: at distance 1 or, for parallel rays, at any distance.
     double halfWidth() const { return view.aperture / 2 / (view.focal > 0 ? view.focal : 1); }
 
     Point project(VN_Vector v) const
     {
         const double scale = view.width / 2.0 / halfWidth() / (view.focal > 0 ? -double(v.z) : 1);
-        const double upright = view.aspect * view.height / view.width; // shape of pixels
+        const double upright = view.aspect * view.height / view.width; // pixel aspect
         return {view.width / 2.0 + v.x * scale, view.height / 2.0 + v.y * scale * upright};
     }
 
@@ -128,7 +128,7 @@ class FlatPicture : public TracedPicture
             for (size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++) {
                 const Point &a = loop[last], &b = loop[i];
                 const double x = a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y);
-                if ((a.y <= y) != (b.y <= y) && !std::isnan(x)) // it is where a corner is endlessly far away
+                if ((a.y <= y) != (b.y <= y) && !std::isnan(x)) // NaN: a corner is infinitely far away
                     crossings.push_back(std::clamp<double>(x, view.window[0], view.window[2]));
             }
         std::sort(crossings.begin(), crossings.end());
@@ -146,7 +146,7 @@ class FlatPicture : public TracedPicture
         }
     }
 
-    // Along the view, of a plane at a point of the picture
+    // Returns the depth of a plane at a point of the picture, along the line of sight.
     float depthAt(const Plane &plane, double x, double y) const
     {
         const double across = (2 * x / view.width - 1) * halfWidth();
@@ -188,7 +188,7 @@ class FlatPicture : public TracedPicture
         }
     }
 
-    // For a window that shows the picture as it grows
+    // Sends the picture in tiles to a window that shows the progress.
     void sendTiles()
     {
         constexpr int side = 64, RECTANGLE = 2, END_OF_PICTURE = 4;
@@ -205,9 +205,9 @@ class FlatPicture : public TracedPicture
             send(done, sizeof done);
     }
 
-    int tiles; // -1: nobody looks
+    int tiles; // descriptor for the tiles; -1: none
     TracedView view;
-    std::vector<uint32_t> pixels; // red lowest, from the bottom row up
+    std::vector<uint32_t> pixels; // red in the low byte, from the bottom row up
     std::vector<float> depths;
     std::vector<double> crossings;
 };
@@ -226,9 +226,9 @@ int main(int count, char **arguments)
         if (word == "-imgpipe" && i + 1 < count) {
             tiles = atoi(arguments[++i]);
         } else if (word == "-c_compiler" || word == "-c_flags" || word == "-ld_flags") {
-            break; // for shaders, which are none of its affair; nothing else follows
+            break; // options for compiling shaders, which are always last
         } else if (word.starts_with('-')) {
-            ++i; // of the real one; all have a value
+            ++i; // skips options of the real tracer; all have a value
         } else {
             file = word;
             input = open(arguments[i], O_RDONLY | O_CLOEXEC);

@@ -1,9 +1,9 @@
-// Makes a scene with a fountain: drops leave its pipe and fall into the basin, again and again, and coins are thrown after
-// them. The drops of a flock are one mesh that changes its shape, each coin is a model.
+// Makes a scene with a fountain: drops leave its pipe and fall into the basin again and again, and coins are thrown
+// into it. The drops of a flock are one mesh with animated shapes; each coin is a model.
 //
 //     fountain DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
@@ -17,7 +17,7 @@ struct Ring {
     double radius, height;
 };
 
-// A surface of revolution with sharp rims, from the outside at the bottom upwards
+// Makes a solid of revolution with sharp edges. The profile starts outside at the bottom and goes up.
 static __VN_Model *addTurned(const char *name, const std::vector<Ring> &profile)
 {
     constexpr int sides = 48;
@@ -44,8 +44,8 @@ static void addBasin()
     show(addTurned("ground", {{14, 0}, {0.01, 0}}), newMaterial("grass", vector(0.25, 0.42, 0.16), 0));
 }
 
-// Each flock starts a frame after the one before, and again as soon as it has landed. Where it lands is below the surface,
-// deeper or less deep, so that no drop is as fast as the next.
+// Each flock starts one frame after the one before, and again as soon as it has landed. The drops land at different
+// depths below the surface, so that their speeds differ.
 static void addWater(VN_ParticleStatus setup)
 {
     const auto drop = [](double round, double up) { return onSphere(round, up, 0.045); };
@@ -107,7 +107,7 @@ static void makeScene(int database)
     addLight("sun", VN_LIGHT_INFINITE, vector(0.5, 1, 0.6), vector(0.9, 0.87, 0.8), true);
     addLight("sky", VN_LIGHT_INFINITE, vector(-0.6, 0.5, 0.4), vector(0.3, 0.35, 0.45), false);
     aim(vector(0, 4.5, 13), vector(0, 2.1, 0));
-    VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
+    VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "fountain");
 }
 

@@ -2,7 +2,7 @@
 //
 //     gear_train DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include <math.h>
 
@@ -17,7 +17,7 @@
 
 // ---- Formulas
 
-// Formulas have a point in every language, also in a program that has set one.
+// Writes the number with a decimal point, whatever the locale is, as formulas need it.
 static std::string text(double number)
 {
     const PlainNumbers plain;
@@ -46,7 +46,7 @@ struct Gear {
 
 constexpr double radiusPerTooth = 0.1, thickness = 0.25;
 
-// Turned by 0, a tooth stands to the right.
+// At angle 0, a tooth points to the right.
 static VN_Mesh *gearMesh(int teeth)
 {
     const double radius = teeth * radiusPerTooth, hole = 0.25;
@@ -77,7 +77,8 @@ static Gear addGear(const char *name, int teeth, VN_Vector centre, VN_Vector col
     return {name, teeth, centre};
 }
 
-// A gear beside another one, in a direction in degrees. It turns the other way, and its teeth meet the gaps.
+// Adds a gear next to another one, at an angle in degrees. It turns in the opposite direction, and its teeth mesh with
+// the other's.
 static Gear addNext(const Gear &driver, const char *name, int teeth, double direction, VN_Vector colour)
 {
     const double distance = (driver.teeth + teeth) * radiusPerTooth, angle = direction * M_PI / 180;
@@ -91,9 +92,9 @@ static Gear addNext(const Gear &driver, const char *name, int teeth, double dire
     return gear;
 }
 
-// ---- What the gears move
+// ---- Driven parts
 
-// A pin on the gear slides in the slot of a frame, which can only go to the left and right.
+// A pin on the gear moves in the slot of a frame, which can only slide to the left and right.
 static void addPiston(const Gear &gear)
 {
     const double crank = 2.2;
@@ -149,9 +150,9 @@ static void makeScene(int database)
 
     addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.6, 0.8), vector(0.35, 0.36, 0.4), false);
     const light *lamp = addLight("lamp", VN_LIGHT_POINT, vector(0, 6, 6), vector(0.75, 0.7, 0.6), true);
-    drive("LIG " + std::string(lamp->name) + ".lgetnx = piston.etrnx"); // lights always get a number
+    drive("LIG " + std::string(lamp->name) + ".lgetnx = piston.etrnx"); // its name got a number
     aim(vector(1.5, 3.5, 26), vector(2, 2.8, 0));
-    VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
+    VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "gear_train");
 }
 

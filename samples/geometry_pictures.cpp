@@ -1,5 +1,5 @@
-// Writes a picture of each kind of geometry: on the left the edges of its render triangles, on the right the
-// triangles smoothly shaded. The side to which a surface looks is blue, its back orange.
+// Writes a picture of each kind of geometry: the edges of its render triangles on the left, and the smooth-shaded
+// triangles on the right. Front sides are blue, back sides orange.
 //
 //     geometry_pictures [FOLDER]
 
@@ -30,7 +30,7 @@ struct Shape {
     int nbVertices = 0, nbTriangles = 0;
     VN_RVertex *vertices = nullptr;
     tn *triangles = nullptr;
-    std::vector<Path> curves; // shown as they are
+    std::vector<Path> curves; // drawn as lines
 
     Shape() = default;
     Shape(const Shape &) = delete;
@@ -41,16 +41,16 @@ struct Shape {
     }
 };
 
-// ---- What is shown
+// ---- Geometry
 
-// Turns once round the Z axis while `round` goes from 0 to 1; bellied and open at the top, height 0 to 1
+// A point on a curved vase that is open at the top. round: 0 to 1 for a full turn about the Z axis; height: 0 to 1
 static VN_Vector onVase(double round, double height)
 {
     const double angle = 2 * M_PI * round, radius = 0.5 + 0.25 * std::sin(2 + 4.5 * height);
     return toFloat(VN_Dvector{radius * std::cos(angle), radius * std::sin(angle), 1.6 * height});
 }
 
-// A ring of quadrilaterals, and in it a star with hard edges, whose two ends are polygons of ten corners
+// Makes a ring of quadrilaterals around a star with hard edges, whose two ends are polygons with ten corners.
 static void makeMesh(Shape &shape)
 {
     constexpr int ROUND = 36, ACROSS = 12, TIPS = 5;
@@ -93,7 +93,7 @@ static void makeMesh(Shape &shape)
     VN_meshDispose(&mesh);
 }
 
-// Closed round. It looks along dV x dU, so V runs down where the outside is to be in front.
+// Makes a patch that is closed in U. Its front side is that of dV x dU, so V runs down to make the outside the front.
 static void makePatch(Shape &shape)
 {
     constexpr int ROUND = 8, HIGH = 7;
@@ -155,7 +155,7 @@ static void makeFace(Shape &shape)
     VN_faceDispose(&face);
 }
 
-// Closed in U; parameters 0 to 12 round and 0 to 6 in height
+// Makes a vase that is closed in U. Its parameters are 0 to 12 around and 0 to 6 in height.
 static VN_NurbsSrf *newVase()
 {
     constexpr int ROUND = 12, HIGH = 9;
@@ -186,7 +186,7 @@ static void makeNurbs(Shape &shape)
     showSurface(newVase(), shape);
 }
 
-// A smooth closed curve near the points, in parts of the surface's range
+// Adds a smooth closed trim curve near the points, which are fractions of the surface's range.
 static void addTrim(VN_NurbsSrf *srf, bool boundary, int order, const Path &points)
 {
     const VN_NurbsDir &u = srf->uDir, &v = srf->vDir;
@@ -201,7 +201,7 @@ static void addTrim(VN_NurbsSrf *srf, bool boundary, int order, const Path &poin
     VN_nurbsCrvDispose(&curve);
 }
 
-// The vase with a wavy rim, round, star-shaped and square windows, and a patch left in one of them
+// The vase with a wavy rim, round, star-shaped and square holes, and an island in one of the holes
 static void makeTrimmed(Shape &shape)
 {
     VN_NurbsSrf *srf = newVase();
@@ -220,7 +220,7 @@ static void makeTrimmed(Shape &shape)
     showSurface(srf, shape);
 }
 
-// Splines of the four types and a NURBS curve over the same points
+// Splines of all four types and a NURBS curve with the same points
 static void makeCurves(Shape &shape)
 {
     for (int row = 0; row < 5; ++row) {
@@ -270,7 +270,7 @@ static void defineLight()
     lmdef(DEFLMODEL, 1, 5, model);
 }
 
-// Seen from above at the front, as large as it fits
+// Aims the camera from above at the front, so that the shape fills the picture.
 static void aimAt(const Shape &shape)
 {
     VN_Vector low = {1e30f, 1e30f, 1e30f}, high = {-1e30f, -1e30f, -1e30f};

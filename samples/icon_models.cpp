@@ -1,4 +1,5 @@
-// Writes the models by which views show spot lights, point lights, cameras and custom effects. Spots and cameras look along -Z.
+// Writes the models that views use as icons for spot lights, point lights, cameras and custom effects. Spots and
+// cameras point along -Z.
 //
 //     icon_models rsrc
 
@@ -13,8 +14,7 @@
 #include "core/system/vector_operators.h"
 #include "samples/usage.h"
 
-// A ring of corners at `along` on the axis of a solid, `width` and `height` across. They follow the axis upwards, or
-// the solid is inside out
+// A ring of corners at `along` on the axis of a solid. Sections must be in ascending order, or the solid is inside out.
 struct Section {
     float along, width, height;
 };
@@ -22,13 +22,13 @@ struct Section {
 struct Solid {
     int sides;
     VN_Vector place;
-    bool upright; // the axis is Y, else Z
+    bool upright; // the axis is Y, otherwise Z
     std::vector<Section> sections;
 };
 
 static VN_Vector cornerOf(const Solid &solid, const Section &section, int side)
 {
-    // The box fills its width and height, as the round solids do.
+    // Scaled so that a box has the full width and height.
     const double angle = 2 * M_PI * (side + 0.5) / solid.sides, size = 0.5 / std::cos(M_PI / solid.sides);
     const auto x = float(section.width * size * std::cos(angle)),
                y = float(section.height * size * std::sin(angle));

@@ -1,5 +1,5 @@
-// Pictures of what the interface is made of: the screen page of each module, its menus and all dialogs, to look at
-// after a change to the tables in rsrc/ui.
+// Writes pictures of the interface: the screen page of each module, its menus and all dialogs. Look at them after a
+// change to the tables in rsrc/ui.
 //
 //     interface_pictures [-geometry WIDTHxHEIGHT] FOLDER [DIALOG ...]
 
@@ -46,7 +46,7 @@ Picture seen(const VN_Irect &area)
     return picture;
 }
 
-// Pictures in rows, as many as a sheet holds
+// Arranges pictures in rows, as many as fit on a sheet.
 class Sheets
 {
   public:
@@ -67,7 +67,7 @@ class Sheets
   private:
     enum { WIDTH = 1600, HEIGHT = 1300, GAP = 10 };
     struct Place {
-        int x, y; // of the upper left corner, from the top
+        int x, y; // upper left corner, counted from the top
         Picture picture;
     };
 
@@ -150,7 +150,7 @@ int main(int count, char **arguments)
     VN_graphicInit();
     VN_eventInitPos();
     VN_initEvent();
-    gl::play({gl::pointer(1, 1)}); // somebody is there
+    gl::play({gl::pointer(1, 1)}); // simulates a user, so that input is possible
     if (!VN_canvasReadColor((rsrc + "Colours.rsrc").c_str(), 1))
         return 1;
 

@@ -1,10 +1,10 @@
-// Makes a scene of words: the letters of a font of this system become solids with bevelled edges, which come forward
-// one after the other.
+// Makes a scene of words: the letters of an installed font become solids with bevelled edges, which come forward one
+// after the other.
 //
 //     lettering DATABASE
 //
-// The font is DejaVu, or the first one in the folder that the variable VN_FONTS names. A scene that is there already gets a
-// new version.
+// The font is DejaVu, or the first one in the folder that the variable VN_FONTS names. If the scene exists, a new
+// version is saved.
 
 #include "core/anim/updlist.h"
 #include "core/construction/extrusion.h"
@@ -27,7 +27,7 @@ static fs::path findFont()
                              ": install fonts-dejavu-core, or set VN_FONTS");
 }
 
-// Each face of the text is the contour of a solid, which follows it.
+// Extrudes each face of the text to a solid, which follows the face.
 static void addLine(FILE *font, const char *text, double height, VN_Vector colour)
 {
     constexpr float size = 0.06f;
@@ -69,7 +69,7 @@ static void makeScene(int database)
     const QLN_Scene scene = newScene();
     setFrames(frames);
     setSize(960, 540);
-    VN_uniqueNameFlag = 1; // letters are named alike
+    VN_uniqueNameFlag = 1; // several letters have the same name
 
     FILE *font = fopen(findFont().c_str(), "r");
     if (!font)
@@ -81,7 +81,7 @@ static void makeScene(int database)
     addLight("sun", VN_LIGHT_INFINITE, vector(0.4, 0.8, 0.9), vector(0.9, 0.87, 0.8), true);
     addLight("sky", VN_LIGHT_INFINITE, vector(-0.8, 0.3, 0.6), vector(0.35, 0.38, 0.45), false);
     aim(vector(-2.3, 1.6, 17.5), vector(0, 0.4, 0));
-    VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
+    VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "lettering");
 }
 

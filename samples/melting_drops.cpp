@@ -1,9 +1,9 @@
-// Makes a scene with drops that melt off a hanging blob, fall and sink into a puddle: metaballs. One is a pearl: it is of
-// the same surface, but doesn't blend with the rest.
+// Makes a scene of metaballs: drops melt off a hanging blob, fall and sink into a puddle. One ball, a pearl, belongs to
+// the same system but doesn't blend with the others.
 //
 //     melting_drops DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include "core/deform/metaball.h"
 #include "samples/scene_maker.h"
@@ -18,7 +18,7 @@ static __VN_Model *addSystem(const char *name, float cell, float fineCell)
     return system->owner = newModel(name, VN_MODELTYPE_META_SYSTEM, system, {});
 }
 
-// Alone, its surface is as far out as `radius` says.
+// radius: that of the surface if the ball is alone
 static __VN_Model *addBall(const std::string &name, __VN_Model *system, VN_Vector place, float radius,
                            VN_Vector shape = {1, 1, 1})
 {
@@ -31,14 +31,14 @@ static __VN_Model *addBall(const std::string &name, __VN_Model *system, VN_Vecto
     return model;
 }
 
-// Swells, hangs on a thread and falls.
+// The drop swells, hangs on a thread and falls.
 static void letFall(__VN_Model *drop, int start, float top, float bottom)
 {
     animate(drop, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_SPLINE,
             {{start, top}, {start + 20, top - 1.1f}, {start + 28, top - 2.6f}, {start + 36, bottom}});
 }
 
-// The last ball of the system
+// Puts the last ball of the system into a separate group that doesn't blend.
 static void keepApart(__VN_Model *system)
 {
     auto *record = static_cast<VN_MetaSystem *>(system->definition);

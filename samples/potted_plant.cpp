@@ -1,13 +1,14 @@
-// A plant that sways while its flower opens, made as a client does it: by the handles of the scene API alone. It is saved,
-// read again, bent, saved under another name, and rendered. The pot of the bent one shows the picture of the other.
+// Makes a plant that sways while its flower opens, using only the handles of the scene API, as clients do. The scene is
+// saved, read again, changed, saved under another name, and rendered. The pot in the second scene shows a picture of
+// the first one.
 //
 //     potted_plant DATABASE
 //
-// In an installed folder it is made by
+// In an installed folder, compile it with
 //
 //     g++ -std=c++20 -Iinclude samples/potted_plant.cpp -o mine -L. -llumacast_core -Wl,-rpath,'$ORIGIN'
 //
-// The pictures lie among the RENDER_PICTURES of the database.
+// The pictures are in the RENDER_PICTURES of the database.
 
 #include <math.h>
 #include <stdio.h>
@@ -28,7 +29,7 @@ static void check(int status, const char *what)
         throw std::runtime_error(std::string(what) + " failed with error " + std::to_string(status));
 }
 
-// ---- Geometry: tubes whose rings lie above each other
+// ---- Geometry: tubes made of rings
 
 struct Ring {
     double radius, height;
@@ -68,7 +69,7 @@ static QLN_Elem addTube(const QLN_Scene &scene, const char *name, const Rings &r
     return tube;
 }
 
-// On top of another model, and a little askew
+// Puts a model on top of another one, slightly turned.
 static void putOn(const QLN_Scene &scene, const QLN_Elem &child, const QLN_Elem &parent, float height,
                   QLN_Vector turn)
 {
@@ -82,7 +83,7 @@ static void putOn(const QLN_Scene &scene, const QLN_Elem &child, const QLN_Elem 
 static constexpr int nbPieces = 6;
 static constexpr float seconds = 2;
 
-// A lattice round the whole stem bends to one side and to the other.
+// Animates a lattice around the whole stem, so that it bends to both sides.
 static void sway(const QLN_Scene &scene, const QLN_Elem &stem)
 {
     QLN_Elem lattice;
@@ -105,7 +106,7 @@ static void sway(const QLN_Scene &scene, const QLN_Elem &stem)
     }
 }
 
-// From a bud to a bell
+// Animates the flower from a bud to a bell.
 static void open(const QLN_Scene &scene, const QLN_Elem &flower)
 {
     const Rings shapes[] = {{{0.08, 0}, {0.3, 0.3}, {0.28, 0.7}, {0.02, 1}},
@@ -141,7 +142,7 @@ static void addPlant(const QLN_Scene &scene)
     sway(scene, stem);
 }
 
-// ---- The view of it
+// ---- Camera and frames
 
 static void setNumbers(const QLN_Scene &scene, const QLN_Elem &element, int first,
                        std::initializer_list<float> numbers)
@@ -159,7 +160,7 @@ static void setView(const QLN_Scene &scene)
     check(QLN_sceneGetCameras(&scene, 1, &camera), "finding the camera");
     setNumbers(scene, camera, VN_FCV_CAMERA_POSITION_X, {4, 6, 13});
     setNumbers(scene, camera, VN_FCV_CAMERA_INTEREST_X, {0, 3.4f, 0});
-    check(QLN_cameraSetAspectRatio(&scene, &camera, 400 / 480.0f), "framing the plant"); // as its pictures
+    check(QLN_cameraSetAspectRatio(&scene, &camera, 400 / 480.0f), "framing the plant"); // like the pictures
 
     check(QLN_sceneSetPlayCtrlFrameRate(&scene, 24), "setting the frames");
     check(QLN_sceneSetPlayCtrlStartFrame(&scene, 0), "setting the frames");
@@ -169,7 +170,7 @@ static void setView(const QLN_Scene &scene)
     check(QLN_sceneSetRenCtrlYRes(&scene, 480), "setting the size");
 }
 
-// A lamp that goes from red to white
+// Adds a lamp whose colour changes from red to white.
 static void addLamp(const QLN_Scene &scene)
 {
     QLN_Elem lamp;
@@ -190,7 +191,7 @@ static void addLamp(const QLN_Scene &scene)
     }
 }
 
-// Lays a picture round a model.
+// Wraps a picture around a model.
 static void wrap(const QLN_Scene &scene, const QLN_Elem &model, const std::string &picture)
 {
     QLN_Elem material, texture;
@@ -202,7 +203,7 @@ static void wrap(const QLN_Scene &scene, const QLN_Elem &model, const std::strin
     check(QLN_modelRelationCreateT2DGlb(&scene, &model, &texture), "giving the model its texture");
 }
 
-// ---- What is in a scene, each model under its parent
+// ---- Listing the scene, each model below its parent
 
 static void list(const QLN_Scene &scene, const QLN_Elem &model, int depth)
 {
@@ -219,7 +220,7 @@ static void list(const QLN_Scene &scene, const QLN_Elem &model, int depth)
         list(scene, children[i], depth + 1);
 }
 
-// The first model of a name
+// Returns the first model with this name.
 static QLN_Elem find(const QLN_Scene &scene, const std::string &wanted)
 {
     int count;
@@ -235,7 +236,7 @@ static QLN_Elem find(const QLN_Scene &scene, const std::string &wanted)
     throw std::runtime_error("there is no " + wanted);
 }
 
-// ----
+// ---- Rendering
 
 static void render(const QLN_Scene &scene, const char *name, int frame)
 {

@@ -1,8 +1,8 @@
-// Makes a database of scenes that show what the renderer can do, one thing each, to look at the pictures.
+// Makes a database of scenes that each show a feature of the renderer.
 //
 //     render_gallery DATABASE
 //
-// A scene that is there already gets a new version.
+// If a scene exists, a new version is saved.
 
 #include <math.h>
 
@@ -11,9 +11,9 @@
 #include "core/matter/texture3d.h"
 #include "samples/scene_maker.h"
 
-// ---- Pictures that tell how they lie
+// ---- Pictures that show their orientation
 
-// An F, white on four colours: red in the upper left, then green, blue below it, then yellow
+// A white F on four colours: red and green in the upper half, blue and yellow in the lower one
 static VN_Vector letter(double x, double y)
 {
     const bool stem = x > 0.3 && x < 0.42 && y > 0.15 && y < 0.85;
@@ -30,7 +30,7 @@ static VN_Vector checker(double x, double y)
     return (int(x * 8) + int(y * 8)) % 2 ? vector(0.9, 0.9, 0.85) : vector(0.2, 0.25, 0.3);
 }
 
-// Round knobs, high in the middle
+// Round bumps, highest in the middle
 static VN_Vector knobs(double x, double y)
 {
     const double a = fmod(4 * x, 1) - 0.5, b = fmod(4 * y, 1) - 0.5;
@@ -38,7 +38,7 @@ static VN_Vector knobs(double x, double y)
     return vector(height, height, height);
 }
 
-// Sky, horizon and ground all round, with a sun
+// A panorama with sky, horizon, ground and a sun
 static VN_Vector surroundings(double x, double y)
 {
     if (hypot(x - 0.25, 0.5 * (y - 0.3)) < 0.02)
@@ -48,7 +48,7 @@ static VN_Vector surroundings(double x, double y)
     return vector(0.3 + y, 0.5 + 0.8 * y, 0.95);
 }
 
-// ---- Furniture
+// ---- Objects
 
 static __VN_Model *addBall(const char *name, __VN_Material *material, VN_Vector place, double radius = 1)
 {
@@ -204,7 +204,7 @@ static void solids(const fs::path &pictures)
     aim(vector(0, 5, 14), vector(0, 1, 0));
 }
 
-// What is clearer towards its rim, what lets through by a picture, and what only keys out black and white
+// Transparency towards the rim, by a texture, and by a colour key
 static void veils(const fs::path &pictures)
 {
     addFloor(pictures);
@@ -294,7 +294,7 @@ static void mirrors(const fs::path &pictures)
         __VN_Material *material = newMaterial(name, vector(0.1, 0.1, 0.1), 0, 0.9f);
         __VN_LclMap *around =
             addPicture(material, picture, traced ? VN_T2D_TRACED_REFLECTION : VN_T2D_REFLECTION);
-        around->blending = around->ambient = around->diffuse = 0; // it is only mirrored
+        around->blending = around->ambient = around->diffuse = 0; // only visible in reflections
         VN_updTxt2dEffects(around);
         addBall(name, material, vector(traced ? -3.6 : -1.4, 0.8, 3.6), 0.8);
     }

@@ -1,9 +1,9 @@
-// Makes a scene of what gives way: rings run over a pond, a flag waves, a wave goes through a string of beads, and a ball of
-// jelly with a cherry on top hops along.
+// Makes a scene of soft things: rings spread over a pond, a flag waves, a wave runs through a string of beads, and a
+// ball of jelly with a cherry on top hops along.
 //
 //     ripples DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include <string.h>
 
@@ -16,7 +16,7 @@
 
 constexpr int frames = 96;
 
-// ---- Waves. Their profile is drawn, as a user does it
+// ---- Waves. Their profile is a spline, as drawn by users
 
 static void drawProfile(wave_list_struct *wave, double length, double height, int humps)
 {
@@ -37,7 +37,7 @@ static void drawProfile(wave_list_struct *wave, double length, double height, in
 }
 
 struct Placement {
-    VN_Vector scaling, angles, place; // degrees
+    VN_Vector scaling, angles, place; // angles in degrees
 };
 
 static wave_list_struct *addWave(const char *name, VN_WaveType type, const Placement &at)
@@ -47,7 +47,7 @@ static wave_list_struct *addWave(const char *name, VN_WaveType type, const Place
     VN_edElementChangeName(VN_edGetElemFromWave(wave, nullptr), VN_cid.id[VN_CHAP_WAVES], nullptr, &wanted);
     free(wanted);
     wave->type = type;
-    wave->frame_start = -200; // it has been running for long
+    wave->frame_start = -200; // early enough that the wave is everywhere at frame 1
     wave->frame_end = 200;
     vn_waveInitHorizProf(wave);
     vn_waveCreateIconMdl(wave);
@@ -57,7 +57,7 @@ static wave_list_struct *addWave(const char *name, VN_WaveType type, const Place
     return wave;
 }
 
-// Once the times are set
+// Call it after the wave's times are set.
 static void startWave(wave_list_struct *wave, __VN_Model *model, bool branch)
 {
     VN_waveInitDecay(wave);
@@ -89,7 +89,7 @@ static void addFlag()
     show(newModel("pole", VN_MODELTYPE_MESH, meshOver(16, 1, true, pole), vector(1.95, 0, -2)),
          newMaterial("steel", vector(0.6, 0.6, 0.65), 0.8f));
 
-    // Its way up is out of the cloth.
+    // Rotated so that the wave moves the cloth sideways.
     wave_list_struct *wind = addWave("wind", VN_WAVE_PLANAR, {{1, 1, 10}, {90, 0, 0}, {2, 3.9f, -2}});
     wind->velocity = 2;
     wind->amplitude.extrapolation = VN_WAVEGRAPH_REPEATS;
@@ -149,7 +149,7 @@ static void addJelly()
     animate(jelly, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, ways);
     animate(jelly, VN_FCV_MODEL_TRANSLATION_Z, VN_INTERP_LINEAR, {{1, 3.5f}});
 
-    // Long in flight, flat where it lands. The cherry keeps its shape and stays on top.
+    // Stretches the jelly in flight and flattens it where it lands. The cherry keeps its shape and stays on top.
     VN_RelQSData *data = giveWay(jelly);
     data->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)] = {1, 0, {}, 0.05f, 12};
     data->effect[vn_qsEffect(VN_QS_LINEAR_ACCEL, VN_QS_STRETCHING)] = {1, 0, {}, -0.003f, 150};
@@ -171,7 +171,7 @@ static void makeScene(int database)
     addLight("sun", VN_LIGHT_INFINITE, vector(-0.6, 0.8, 0.5), vector(0.75, 0.7, 0.62), true);
     aim(vector(9, 6, 14), vector(0.3, 1.7, 0));
     VN_frameCurrent = 1;
-    VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
+    VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "ripples");
 }
 

@@ -1,9 +1,9 @@
-// Makes a scene with a boat that is all curves: a skin over its ribs is the hull, which grows with them and rolls, and a
-// patch between four ropes is the sail, which fills with wind.
+// Makes a scene with a boat made of curves: the hull is a skin over ribs and changes with them, and the sail is a patch
+// between four ropes that fills with wind.
 //
 //     sailing_boat DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include "core/construction/four_sided.h"
 #include "core/construction/skinning.h"
@@ -12,7 +12,7 @@
 
 constexpr int frames = 96;
 
-// A rib of the hull, from rail to rail round the keel. Seen from the bow it turns left, so that the skin looks outwards.
+// Makes a rib of the hull, from rail to rail around the keel. Its direction makes the skin face outwards.
 static __VN_NurbsCrv *rib(double width, double depth, double height)
 {
     const double shape[][2] = {{-1, height},  {-1.05, 0.3}, {-0.8, -depth}, {0, -1.2 * depth},
@@ -26,11 +26,11 @@ static __VN_NurbsCrv *rib(double width, double depth, double height)
     return curve;
 }
 
-// Each rib has a beam of the deck, which is a skin too.
+// Adds the ribs, and for each a beam of the deck, which is a skin, too.
 static void addRibs(__VN_Model *boat, std::vector<__VN_Model *> &ribs, std::vector<__VN_Model *> &beams)
 {
     constexpr int count = 9;
-    constexpr double stem = 0.0001; // where the sides meet
+    constexpr double stem = 0.0001; // not 0, so that ribs at the ends keep a width
     for (int i = 0; i < count; ++i) {
         const double along = double(i) / (count - 1), full = sin(M_PI * pow(along, 0.8));
         const double height = 1.1 + 1.4 * pow(2 * along - 1, 2);
@@ -48,14 +48,15 @@ static void addRibs(__VN_Model *boat, std::vector<__VN_Model *> &ribs, std::vect
     }
 }
 
-// Where the sail hangs, from 0 to 1 across and down. The wind blows along X.
+// Returns a point of the sail. across, down: 0 to 1. The wind blows along X.
 static VN_Vector onSail(double across, double down, double wind)
 {
     const double width = 2 + 0.9 * down, belly = 4 * across * (1 - across) * down + 3 * down * (1 - down);
     return vector(0.3 + wind * belly, 8.4 - 5.4 * down, width * (2 * across - 1));
 }
 
-// A rope round the sail: side 0 above, 1 and 2 beside it, 3 below. It has a key beyond each end.
+// Makes a rope along an edge of the sail: side 0 at the top, 1 and 2 at the sides, 3 at the bottom. It has an extra key
+// beyond each end.
 static VN_Spline *rope(int side, double wind)
 {
     constexpr int pieces = 6;
@@ -83,7 +84,7 @@ static void fillWithWind(__VN_Model *const ropes[4])
     VN_frameCurrent = 1;
 }
 
-// Smooth, or of planks
+// smooth: a single smooth surface; otherwise one plank after the other
 static void addSkin(const char *name, std::vector<__VN_Model *> &sections, bool smooth,
                     __VN_Material *material)
 {
@@ -118,7 +119,7 @@ static void addBoat()
     newModel("yard", VN_MODELTYPE_MESH, pole(0.08, 4.6), vector(0.2, 8.45, -2.3), vector(90, 0, 0), boat);
     show(boat, newMaterial("wood", vector(0.5, 0.3, 0.15), 0.3f));
 
-    // It rolls, and its ribs spread one after the other.
+    // The boat rolls, and its ribs spread one after the other.
     animate(boat, VN_FCV_MODEL_ROTATION_X, VN_INTERP_SPLINE, {{1, -6}, {32, 8}, {64, -7}, {frames, 6}});
     animate(boat, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE, {{1, 2}, {24, -3}, {56, 3}, {frames, -2}});
     for (size_t i = 0; i < ribs.size(); ++i) {

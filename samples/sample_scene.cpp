@@ -1,12 +1,12 @@
-// Makes a database of scenes to try the renderer and the scene API with.
+// Makes a database of scenes for tests of the renderer and the scene API.
 //
 //     sample_scene DATABASE [TRIANGLES]
 //
 //     sample      a still life under a turning mobile: 48 frames
-//     close_up    the same things, seen by another camera
-//     landscape   only with a number: hills of that many triangles, in models of 20,000
+//     close_up    the same objects, seen by another camera
+//     landscape   only with a number: hills with that many triangles, in models of 20,000
 //
-// A scene that is there already gets a new version.
+// If a scene exists, a new version is saved.
 
 #include <math.h>
 #include <string.h>
@@ -32,7 +32,7 @@ static VN_Vector beachBall(double x, double y)
     return stripes[int(x * 8) % 4];
 }
 
-// ---- What the scenes are made of
+// ---- Materials and objects
 
 static void addMarble(__VN_Material *material, VN_Vector dark, VN_Vector light)
 {
@@ -104,7 +104,7 @@ static void addBalls(const fs::path &pictures)
     __VN_Model *ball = show(
         newModel("ball", VN_MODELTYPE_MESH, meshOver(48, 24, true, large), vector(-0.4, 1, -0.6)), rubber);
 
-    // It jumps twice, and rests on the floor at both ends and in the middle.
+    // The ball jumps twice, and touches the floor at both ends and in the middle.
     std::vector<Key> jumps;
     for (int frame = 1; frame <= 49; frame += 4) {
         const float part = float((frame - 1) % 24) / 24;
@@ -114,13 +114,13 @@ static void addBalls(const fs::path &pictures)
     animate(ball, VN_FCV_MODEL_ROTATION_Y, VN_INTERP_LINEAR, {{1, 0}, {49, 90}});
 }
 
-// ---- The mobile: bars that turn, each with a figure at one end and the next bar at the other
+// ---- The mobile: turning bars, each with a figure at one end and the next bar at the other
 
 static VN_Mesh *barWithStrings(double half, double above, bool last)
 {
     Faces faces;
     addBox(faces, {}, vector(half, 0.05, 0.05));
-    // On its edge: an underside seen at a flat angle is thinner than a pixel, and breaks into dashes.
+    // The bar stands on an edge: a flat underside would be thinner than a pixel and break into dashes.
     for (std::vector<VN_Vector> &face : faces)
         for (VN_Vector &corner : face)
             corner = vector(corner.x, (corner.y - corner.z) * M_SQRT1_2, (corner.y + corner.z) * M_SQRT1_2);
@@ -146,7 +146,7 @@ static void addMobile()
         bars.push_back(newModel(name.c_str(), VN_MODELTYPE_MESH, mesh, place, {}, i ? bars.back() : nullptr));
     }
     for (int i = 0; i < 4; ++i) {
-        const int bar = std::min(i, 2); // the last one carries two
+        const int bar = std::min(i, 2); // the last bar carries two figures
         const VN_Vector place = vector(i == 3 ? halves[bar] : -halves[bar], -1, 0);
         const std::string name = "figure" + std::to_string(i + 1);
         figures.push_back(
@@ -176,7 +176,7 @@ static VN_Vector hill(double x, double z)
     return vector(x, height, -z);
 }
 
-// Triangles in strips of 200, the last one as long as it has to be
+// Makes rows of 200 triangles; the last row can be shorter.
 static VN_Mesh *newField(int triangles, double left, double front)
 {
     constexpr int across = 100;

@@ -34,7 +34,8 @@
 #include "sceneapi/database.h"
 #include "sceneapi/scene.h"
 
-// What programs use that make scenes: each function adds one thing to the current scene. Failures are thrown. Y points up.
+// Functions for programs that make scenes. Each adds one thing to the current scene, and throws an exception if it
+// fails. Y points up.
 
 namespace fs = std::filesystem;
 
@@ -46,7 +47,7 @@ inline void check(int status, const char *what)
 
 // ---- Pictures
 
-// Colours from 0 to 1 by column and row, which go from 0 to 1 too
+// Writes a picture. colour(x, y) returns colours from 0 to 1; x and y are 0 to 1, from the upper left corner.
 template <class Colour>
 inline std::string writePicture(const fs::path &path, int side, Colour colour)
 {
@@ -65,10 +66,10 @@ inline std::string writePicture(const fs::path &path, int side, Colour colour)
     return path;
 }
 
-// ---- Appearance
+// ---- Materials and textures
 
-// A surface glows by material->shadingModel = VN_SHADING_CONSTANT (core/matter/material.h): it shows its colour in the dark too.
-// Others are lit only by lights.
+// Makes a material. To make a surface glow, set material->shadingModel = VN_SHADING_CONSTANT (core/matter/material.h):
+// it then shows its colour even without light.
 inline __VN_Material *newMaterial(const char *name, VN_Vector colour, float shine, float reflect = 0)
 {
     __VN_Material *material = VN_materialAllocate();
@@ -80,12 +81,12 @@ inline __VN_Material *newMaterial(const char *name, VN_Vector colour, float shin
     return material;
 }
 
-// A picture file of a known format; one of another program is copied into the database
+// Adds a picture as a texture. Files in foreign formats are converted to the database.
 inline __VN_LclMap *addPicture(__VN_Material *material, const std::string &picture, VN_T2dMethod method,
                                int repeats = 1)
 {
     std::string own = vn_ownPicture(picture, false);
-    if (own.ends_with(".pic")) // textures name their pictures without it
+    if (own.ends_with(".pic")) // textures name their pictures without suffix
         own.resize(own.size() - 4);
     if (own.empty() || !fs::exists(vn_frameFile(vn_picturePath(own) + ".pic")))
         throw std::runtime_error("can't take the picture " + picture);
@@ -104,7 +105,8 @@ inline __VN_LclMap *addPicture(__VN_Material *material, const std::string &pictu
 
 // ---- Models
 
-// Placed in its father's space, with angles in degrees. A hierarchy joins the scene as a whole, by `show`.
+// Makes a model at a place relative to its father, with angles in degrees. `show` adds a complete hierarchy to the
+// scene.
 inline __VN_Model *newModel(const char *name, VN_ModelType type, void *geometry, VN_Vector place,
                             VN_Vector angles = {}, __VN_Model *father = nullptr)
 {
@@ -127,7 +129,7 @@ inline __VN_Model *show(__VN_Model *root, __VN_Material *material = nullptr)
     return root;
 }
 
-// Paper, whose floor bends up into the wall
+// Adds a background of paper: a floor that curves up into a wall.
 inline void addRoom()
 {
     const auto room = [](double u, double v) {
@@ -139,11 +141,11 @@ inline void addRoom()
          newMaterial("paper", {0.62f, 0.64f, 0.66f}, 0));
 }
 
-// ---- Movement. Keys lie at seconds, so the frames of the scene come first (setFrames)
+// ---- Animation. Keys are stored in seconds, so call setFrames first
 
 struct Key {
     int frame;
-    float value; // degrees for a turn
+    float value; // degrees for rotations
 };
 
 inline fcurve *newCurve(VN_FcurveType type, void *object, VN_Interpolation interpolation,
@@ -177,13 +179,13 @@ inline light *addLight(const char *name, VN_LightType type, VN_Vector position, 
     return source;
 }
 
-// From now on the light is where the bulb is. The bulb lets it out: else all would lie in its shadow.
+// Keeps the light inside a bulb. The bulb isn't lit by it, as it would cast a shadow on everything else.
 inline void hangLight(light *source, __VN_Model *bulb)
 {
     VN_itemSetConstraint(source, VN_lightGetGrafType(source), bulb, VN_GRAF_MODEL,
                          VN_REL_POSITION_CONSTRAINT);
     source->selective = 1;
-    source->include = 0; // it lights all but those that it holds
+    source->include = 0; // the chosen models are excluded
     vn_lightChooseModel(source, bulb, 1);
 }
 
@@ -201,7 +203,7 @@ struct View {
     VN_Vector from, at;
 };
 
-// The camera goes through these views, smoothly.
+// Moves the camera smoothly through these views.
 inline void moveCamera(const std::vector<View> &views)
 {
     aim(views.front().from, views.front().at);
@@ -222,9 +224,9 @@ inline void moveCamera(const std::vector<View> &views)
     move(VN_FCV_CAMERA_INTEREST_X, &View::at);
 }
 
-// ---- Scenes and their database
+// ---- Scenes and databases
 
-// Frames 1 to `last`, 24 a second
+// Sets the scene's frames: 1 to `last`, 24 a second.
 inline void setFrames(int last)
 {
     VN_frameStart = VN_frameCurrent = 1;
@@ -234,15 +236,15 @@ inline void setFrames(int last)
     VN_defaultControl.rendfrm = int16_t(last);
 }
 
-// The scene keeps motion blur by VN_defaultControl.motnblur = 1 (core/matter/render/rencontrol.h). The shutter opens at the frame,
-// for VN_defaultControl.rwshtspd frames: 1, unless that is changed.
+// For motion blur, set VN_defaultControl.motnblur = 1 (core/matter/render/rencontrol.h). The shutter opens at the frame
+// and stays open for VN_defaultControl.rwshtspd frames, 1 by default.
 
 inline void setSize(int width, int height)
 {
     VN_defaultControl.resautoy = 0;
     VN_defaultControl.xres = int16_t(width);
     VN_defaultControl.yres = int16_t(height);
-    VN_procData->camera->customAspect = float(width) / float(height); // so that views frame it as renders do
+    VN_procData->camera->customAspect = float(width) / float(height); // gives views the shape of renders
 }
 
 inline void save(int database, const QLN_Scene &scene, const char *name)
@@ -262,11 +264,11 @@ inline QLN_Scene newScene()
     QLN_Scene scene;
     check(QLN_sceneCreate(&scene), "making a scene");
     check(QLN_sceneSetCurrent(&scene), "making a scene");
-    VN_defaultControl.dobkcull = 0; // surfaces are seen from behind, too: tubes, bowls, cards that turn
+    VN_defaultControl.dobkcull = 0; // renders both sides of surfaces, for tubes, bowls and turning cards
     return scene;
 }
 
-// The program lies in the build folder, somewhere below the project.
+// The program is in the build folder, somewhere below the project's folder with the resources.
 inline fs::path findResources()
 {
     const fs::path program = fs::read_symlink("/proc/self/exe");
@@ -287,12 +289,12 @@ inline int openDatabase(const fs::path &folder)
               "making the database");
     int former, swapped;
     check(QLN_databaseSwap(0, &database, &former, &swapped),
-          "choosing the database"); // pictures go there, too
+          "choosing the database"); // pictures are saved there, too
     return database;
 }
 
-// What such a program does in all: `make` adds scenes to the database, a folder, that is the program's argument. Answers
-// the status of the process
+// The main function of such programs: opens the database that the argument names and calls `make`, which adds scenes.
+// Returns the exit code.
 inline int makeScenes(int count, char **arguments, const char *usage,
                       const std::function<void(int database, const fs::path &folder)> &make)
 {
@@ -301,13 +303,13 @@ inline int makeScenes(int count, char **arguments, const char *usage,
 
     try {
         fs::path folder = fs::absolute(arguments[1]).lexically_normal();
-        if (!folder.has_filename()) // it ends in "/"
+        if (!folder.has_filename()) // the path ends in "/"
             folder = folder.parent_path();
         fs::create_directories(folder.parent_path());
-        VN_tellsProgress = 0; // the names of the scenes will do
+        VN_tellsProgress = 0; // only the names of the scenes are printed
         VN_errorSetOutputMode(VN_OUTPUT_STDERR);
         check(QLN_Init(findResources().c_str(), 0), "starting");
-        VN_uniqueNameFlag = 0; // the names of a scene are all different: none needs a number
+        VN_uniqueNameFlag = 0; // names are unique and need no numbers
         make(openDatabase(folder), folder);
     } catch (const std::exception &failure) {
         fprintf(stderr, "%s: %s\n", fs::path(arguments[0]).filename().c_str(), failure.what());

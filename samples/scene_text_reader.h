@@ -13,9 +13,9 @@
 
 #include "samples/scene_text_words.h"
 
-// Reads scenes for the external ray tracer, and is strict: statements stand in their order, what a statement names was
-// defined before, parameters are those that their shader declares, and counts fit. Commands and code in the text are never
-// run. The first fault is thrown, with its line.
+// Reads scenes for the external ray tracer strictly: statements must be in order, names defined before they are used,
+// parameters declared by their shader, and counts correct. Commands and code in the text are never run. The first error
+// is thrown with its line.
 
 struct TracedView {
     struct Output {
@@ -23,12 +23,12 @@ struct TracedView {
     };
     std::vector<Output> outputs;
     int width = 0, height = 0;
-    int window[4] = {}; // x and y, from and to; empty: the whole picture
+    int window[4] = {}; // left, bottom, right, top; all 0: the whole picture
     double focal = 0;   // 0: parallel rays
     double aperture = 0, aspect = 0, near = 0;
 };
 
-using Polygon = std::vector<std::vector<VN_Vector>>; // outline and holes, as the camera sees them
+using Polygon = std::vector<std::vector<VN_Vector>>; // outline and holes, in camera space
 
 class TracedPicture
 {
@@ -167,10 +167,10 @@ class SceneReader
             words->refuse("the shader '" + shader + "' is declared twice");
     }
 
-    // What of a material counts for pictures and checks
+    // The parts of a material that are used for pictures and checks
     struct Material {
         VN_Vector colour = {0.7f, 0.7f, 0.7f};
-        int nbSpaces = 0; // that corners must have
+        int nbSpaces = 0; // texture spaces that corners must have
     };
 
     void readValue(const std::string &key, const Type &type, Material *material)
@@ -250,7 +250,7 @@ class SceneReader
         close(descriptor);
     }
 
-    // Within a frame later kinds name earlier ones.
+    // Statements of a frame must be in this order, as later ones refer to earlier ones.
     void enter(int newStage)
     {
         if (!isInFrame)
@@ -290,7 +290,7 @@ class SceneReader
             readLight();
         } else if (keyword == "view") {
             enter(1);
-            stage = 2; // one only
+            stage = 2; // only one view
             readView();
         } else if (keyword == "material") {
             enter(2);
@@ -363,7 +363,7 @@ class SceneReader
 
     void readView()
     {
-        // n number, i whole number, b on or off, w word
+        // n number, i integer, b on or off, w word
         static const std::map<std::string, const char *> settings = {
             {"shutter", "n"},           {"acceleration ray classification", ""},
             {"subdivision", "ii"},      {"acceleration spatial subdivision", ""},
@@ -384,7 +384,7 @@ class SceneReader
             if (readShape(setting, &view))
                 continue;
 
-            // The longest that the words make
+            // Setting names can have several words: takes the longest name that matches.
             const auto goesOn = [&] {
                 const std::string longer = setting + " " + words->peek().text;
                 const auto next = settings.lower_bound(longer);
@@ -429,7 +429,7 @@ class SceneReader
         return true;
     }
 
-    // A type and a file, or what a shader wants and the shader
+    // Either a type and a file, or the channels for a shader and the shader
     void readOutput(TracedView *view)
     {
         const std::string type = text();
@@ -452,7 +452,7 @@ class SceneReader
         int vector;
         int nbTextures;
     };
-    // Parameters along a direction, with the number of points that they need
+    // The knots in one direction, and the number of control points that they need
     struct Knots {
         Basis basis;
         std::vector<double> values;
@@ -578,7 +578,7 @@ class SceneReader
         return knots;
     }
 
-    // Places of the vertices
+    // Returns the numbers of the vertices.
     std::vector<size_t> readPoints(int64_t count, bool areWeighted)
     {
         std::vector<size_t> points;
@@ -644,7 +644,7 @@ class SceneReader
             words->refuse("the approximation of another surface");
     }
 
-    // The net of its points stands for a surface.
+    // Draws a surface as the net of its control points.
     void drawNet(const std::vector<size_t> &points, size_t nU, size_t nV, VN_Vector colour)
     {
         const auto at = [&](size_t i, size_t j) { return vectors[size_t(vertices[points[j * nU + i]].vector)]; };
@@ -664,14 +664,14 @@ class SceneReader
     std::map<std::string, std::map<std::string, Type>> shaders;
     std::set<std::string> textures;
 
-    // Of the frame
+    // State of the current frame
     bool isInFrame = false;
     int frame = 0, stage = 0, nbObjects = 0;
     int64_t nbPolygons = 0;
     std::set<std::string> lights, objects;
     std::map<std::string, Material> materials;
 
-    // Of the object
+    // State of the current object
     bool isVisible = false;
     std::map<std::string, Basis> bases;
     std::vector<VN_Vector> vectors;

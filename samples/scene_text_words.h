@@ -11,10 +11,10 @@
 
 #include "core/system/vector.h"
 
-// The words of a scene for the external ray tracer, as they come out of a file or pipe. Comments are passed over.
+// Splits a scene for the external ray tracer into words. Reads from a file or pipe, and skips comments.
 
 struct Word {
-    enum Kind { END, NAME, TEXT, INTEGER, REAL, MARK, VECTOR } kind = END; // TEXT: in quotes, without them
+    enum Kind { END, NAME, TEXT, INTEGER, REAL, MARK, VECTOR } kind = END; // TEXT: without its quotes
 
     std::string text;
     double number = 0;
@@ -40,7 +40,7 @@ class Words
         return word;
     }
 
-    // The one behind it is left alone: whoever writes the text may wait until this one has been obeyed.
+    // Doesn't read beyond this word: the writer of the text may wait until the word has taken effect.
     Word next()
     {
         peek();
@@ -111,7 +111,7 @@ class Words
         take();
     }
 
-    // Three numbers of four bytes, the highest first
+    // Reads three 4-byte numbers, the highest byte first.
     void readVector()
     {
         word.kind = Word::VECTOR;
@@ -123,7 +123,7 @@ class Words
                 if (c < 0)
                     refuse("a vector without an end");
                 bits = bits << 8 | uint32_t(c);
-                ++position; // no line of its own, whatever the byte is
+                ++position; // a byte of a number never counts as a new line
             }
             memcpy(part, &bits, sizeof bits);
         }
@@ -147,5 +147,5 @@ class Words
     size_t position = 0, end = 0;
     int line = 1;
     Word word;
-    bool isRead = false; // the word, and not taken yet
+    bool isRead = false; // peek() has read the word
 };

@@ -1,9 +1,9 @@
-// Makes a scene whose models change their shape: a vase that becomes a bottle and a ball, a face with expressions that are
-// mixed by weights, and a pudding whose horns are clusters of points.
+// Makes a scene of models that change their shape: a vase becomes a bottle and a ball, a face mixes expressions by
+// weights, and a pudding has horns that are clusters of points.
 //
 //     shape_shifters DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include <math.h>
 
@@ -20,7 +20,7 @@
 
 constexpr int frames = 96;
 
-// ---- Shapes are set as a user does it: the points go to their new places, and a key is saved at the frame.
+// ---- Shapes are set like in the editor: the points are moved, and a key is saved at the current frame.
 
 using Move = std::function<VN_Vector(double round, double up)>;
 
@@ -71,7 +71,7 @@ static void addVase()
 
 // ---- A face
 
-// How far a point of the unit sphere is from a place on its front, as a soft spot from 1 to 0
+// Returns a soft spot on the front of the unit sphere: 1 at its centre, falling to 0 outside.
 static double spot(const VN_Vector &p, double x, double y, double size)
 {
     const double away = (pow(p.x - x, 2) + pow(p.y - y, 2)) / (size * size);
@@ -87,7 +87,7 @@ static VN_Vector onFace(const Expression &look, double round, double up)
     const VN_Vector p = onSphere(round + 0.25, up, 1);
     VN_Vector place = vector(1.5 * p.x, 1.75 * p.y, 1.5 * p.z);
     place.z += float(0.55 * spot(p, 0, 0, 0.16));                  // nose
-    const double lips = p.y + 0.42 - look.smile * 0.9 * p.x * p.x; // a curve below it
+    const double lips = p.y + 0.42 - look.smile * 0.9 * p.x * p.x; // the curve of the mouth
     const double mouth = exp(-pow(lips / (0.05 + 0.12 * look.mouth), 2)) * exp(-pow(p.x / 0.42, 6));
     place.z -= float(p.z > 0 ? 0.3 * mouth : 0);
     for (const double side : {-0.38, 0.38}) {
@@ -108,7 +108,7 @@ static void addFace()
         newModel("face", VN_MODELTYPE_MESH, meshOver(columns, rows, true, with(calm)), vector(0, 1.9, 0)),
         newMaterial("clay", vector(0.8, 0.5, 0.35), 0.2f));
     model->shapeInterp = VN_SHAPES_WEIGHTED;
-    model->shapeWeight = 1; // each adds what it differs from the calm face
+    model->shapeWeight = 1; // each shape adds its difference from the calm face
     const Expression looks[] = {{0.6, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     VN_modelCopyOrgDef(model, model->data[0]);
     for (int i = 0; i < 3; ++i)
@@ -186,7 +186,7 @@ static void makeScene(int database)
     addLight("sun", VN_LIGHT_INFINITE, vector(-0.6, 0.8, 0.5), vector(0.75, 0.7, 0.62), true);
     aim(vector(0, 4.2, 15), vector(0, 2.3, 0));
     VN_frameCurrent = 1;
-    VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
+    VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "shape_shifters");
 }
 

@@ -11,15 +11,15 @@
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 
-// Geometry for scenes that are made by programs. Surfaces are given as a function of two numbers from 0 to 1, and look
-// to the side from which the first one grows to the right and the second one upwards.
+// Geometry for programs that make scenes. Surfaces are defined by a function of two numbers from 0 to 1. Their front is
+// the side from which the first number grows to the right and the second one upwards.
 
 inline VN_Vector vector(double x, double y, double z)
 {
     return toFloat(VN_Dvector{x, y, z});
 }
 
-// About the Y axis, as `round` goes from 0 to 1
+// Returns a point around the Y axis. round: 0 to 1 for a full turn
 inline VN_Vector turned(double round, double radius, double height)
 {
     return vector(radius * cos(2 * M_PI * round), height, -radius * sin(2 * M_PI * round));
@@ -30,7 +30,8 @@ inline VN_Vector onSphere(double round, double up, double radius)
     return turned(round, radius * sin(M_PI * up), -radius * cos(M_PI * up));
 }
 
-// Squares in columns and rows; round: the last column joins the first one. VN_T2D_UV lays a picture over all of it.
+// Makes a mesh of quadrilaterals in columns and rows. round: the last column joins the first one. With VN_T2D_UV, a
+// picture covers the whole mesh.
 template <class At>
 VN_Mesh *meshOver(int columns, int rows, bool round, At at)
 {
@@ -47,7 +48,7 @@ VN_Mesh *meshOver(int columns, int rows, bool round, At at)
         const int row = i / columns * across, left = i % columns, right = (left + 1) % across;
         VN_Polygon &polygon = mesh->polygons[i];
         VN_polygonInitialize(&polygon, 4, row + left, row + right, row + across + right, row + across + left);
-        for (int k = 0; k < 4; ++k) { // in a round mesh the last column ends at 1, too
+        for (int k = 0; k < 4; ++k) { // texture coordinates end at 1 in round meshes, too
             polygon.nodes[k].u = float(left + (k == 1 || k == 2)) / float(columns);
             polygon.nodes[k].v = float(i / columns + (k >= 2)) / float(rows);
         }
@@ -58,7 +59,7 @@ VN_Mesh *meshOver(int columns, int rows, bool round, At at)
 
 using Faces = std::vector<std::vector<VN_Vector>>;
 
-// Flat faces with sharp edges, each with points of its own
+// Makes a mesh of flat faces with sharp edges. Faces share no points.
 inline VN_Mesh *meshOfFaces(const Faces &faces)
 {
     VN_Mesh *mesh = VN_meshAllocate();
@@ -82,7 +83,7 @@ inline VN_Mesh *meshOfFaces(const Faces &faces)
     return mesh;
 }
 
-// half: from the centre to each side
+// half: half of the size in each direction
 inline void addBox(Faces &faces, VN_Vector centre, VN_Vector half)
 {
     const auto corner = [=](double x, double y, double z) {
@@ -95,7 +96,7 @@ inline void addBox(Faces &faces, VN_Vector centre, VN_Vector half)
     }
 }
 
-// Two pyramids, one on the other
+// Makes two pyramids, base to base.
 inline VN_Mesh *octahedron(double radius, double height)
 {
     Faces faces;
@@ -107,7 +108,7 @@ inline VN_Mesh *octahedron(double radius, double height)
     return meshOfFaces(faces);
 }
 
-// A smooth surface near a net of points, closed all round
+// Makes a smooth surface near a net of points, closed around the axis.
 template <class At>
 VN_NurbsSrf *nurbsRound(int columns, int rows, At at)
 {
@@ -122,12 +123,12 @@ VN_NurbsSrf *nurbsRound(int columns, int rows, At at)
         srf->points[i] = {p.x, p.y, p.z, 1, 0};
     }
     srf->uniformity = 1;
-    srf->uNoStep = srf->vNoStep = 8; // its outline is smooth in a large picture, too
+    srf->uNoStep = srf->vNoStep = 8; // fine enough for large pictures
     VN_knotsSrfReparametrization(srf);
     return srf;
 }
 
-// The same through the points. The outermost rows only bend the surface.
+// Makes a similar surface that passes through the points. The first and last rows only shape the ends.
 template <class At>
 VN_Patch *patchRound(int columns, int rows, At at)
 {
@@ -143,7 +144,7 @@ VN_Patch *patchRound(int columns, int rows, At at)
     patch->points = static_cast<VN_Hvector *>(VN_calloc(count, sizeof(VN_Hvector)));
     patch->pointFlags = static_cast<uint16_t *>(VN_calloc(count, sizeof(uint16_t)));
     for (int i = 0; i < columns * rows; ++i) {
-        // It looks to the other side than all the others, so its rows run down.
+        // The front of a patch is the opposite side, so its rows run down.
         const VN_Vector p = at(double(i / rows) / columns, (rows - 2.0 - i % rows) / (rows - 3));
         patch->points[i] = {p.x, p.y, p.z, 1};
     }
@@ -152,7 +153,7 @@ VN_Patch *patchRound(int columns, int rows, At at)
     return patch;
 }
 
-// A smooth curve through the points
+// Makes a smooth curve through the points.
 inline VN_Spline *splineThrough(const std::vector<VN_Vector> &points)
 {
     VN_Spline *spline = VN_splineAllocate();

@@ -2,19 +2,19 @@
 //
 //     skinned_limbs DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include "core/anim/updlist.h"
 #include "samples/skins.h"
 
 constexpr int frames = 96;
 
-// Round about X, from place to place, with rounded ends; the height and depth there are a pair of radii
+// Makes a limb around the X axis with rounded ends. radii(x) returns half of its height and depth.
 template <class Radii>
 static VN_Mesh *limb(int columns, int rows, double from, double to, Radii radii)
 {
     return meshOver(columns, rows, true, [=](double round, double up) {
-        const double x = from + (to - from) * (1 - cos(M_PI * up)) / 2; // rows lie closer at the ends
+        const double x = from + (to - from) * (1 - cos(M_PI * up)) / 2; // rows are closer at the ends
         const double end = std::min(1.0, 2 * std::min(x - from, to - x)), cap = sqrt(end * (2 - end));
         const auto [height, depth] = radii(x);
         return vector(x, -cap * height * cos(2 * M_PI * round), -cap * depth * sin(2 * M_PI * round));
@@ -86,7 +86,7 @@ static void makeScene(int database)
     addLight("sky", VN_LIGHT_INFINITE, vector(0.2, 0.7, 0.7), vector(0.35, 0.37, 0.42), false);
     addLight("sun", VN_LIGHT_POINT, vector(-8, 18, 16), vector(0.8, 0.76, 0.66), true);
     aim(vector(0, 5.5, 21), vector(0.4, 3.7, 0));
-    VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
+    VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "skinned_limbs");
 }
 

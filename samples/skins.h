@@ -5,7 +5,7 @@
 #include "core/model/parenting.h"
 #include "samples/scene_maker.h"
 
-// Skins that follow a skeleton, for scenes that are made by programs
+// Functions for scenes with skins that follow a skeleton
 
 inline __VN_Model *hang(__VN_Model *model, __VN_Model *father)
 {
@@ -17,7 +17,7 @@ inline __VN_Model *hang(__VN_Model *model, __VN_Model *father)
     return model;
 }
 
-// Bones of this length along X. The root
+// Makes a chain with bones of this length along X. Returns its root.
 inline __VN_Model *addChain(VN_Vector place, VN_Vector angles, int bones, float length)
 {
     const VN_Vector rotation = angles * float(M_PI / 180);
@@ -29,12 +29,12 @@ inline __VN_Model *addChain(VN_Vector place, VN_Vector angles, int bones, float 
     return root;
 }
 
-// The skin hangs on the first joint, and each of its points on the joints that are nearest.
+// Attaches the skin to the chain: each point follows the nearest joints.
 inline void bind(__VN_Model *skin, __VN_Model *chain, float softness)
 {
     hang(skin, chain->son);
     skin->envRole = VN_ENV_LOCAL;
-    skin->renderMode = 2; // each point leaves its own trace when motion is blurred
+    skin->renderMode = 2; // motion blur follows each point
     VN_envelopSkelAssign(skin, chain, 100, VN_ASSMTHD_NEAREST);
     for (__VN_Model *joint = chain->son; joint->type == VN_MODELTYPE_JOINT; joint = joint->son)
         joint->envInfo->areaLimit = softness;

@@ -1,4 +1,4 @@
-// Turns a picture into a file of the system's own format, as textures of scenes show it.
+// Converts a picture to the system's own format, which textures need.
 //
 //     texture_file PICTURE TEXTURE.pic
 //

@@ -5,8 +5,8 @@
 
 #include <optional>
 
-// What a program ends with that was asked how it is called, or was called with too few or too many arguments. Nothing:
-// it may go on
+// Prints the usage if the user asks for it or the number of arguments is wrong, and returns the exit code. Returns
+// nothing if the program can continue.
 inline std::optional<int> tellUsage(int count, char **arguments, int least, int most, const char *usage)
 {
     const bool asked = count > 1 && (strcmp(arguments[1], "--help") == 0 || strcmp(arguments[1], "-h") == 0);

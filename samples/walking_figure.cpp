@@ -1,9 +1,9 @@
-// Makes a scene with a figure that walks: its hips go along a path, its feet are goals that the legs reach for, its knees
-// have limits, and its head looks at a ball.
+// Makes a scene with a walking figure: its hips follow a path, its legs reach for goals, its knees have limits, and its
+// head looks at a ball.
 //
 //     walking_figure DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include <math.h>
 
@@ -19,9 +19,9 @@
 #include "core/model/parenting.h"
 #include "samples/scene_maker.h"
 
-constexpr int frames = 96, cycle = 24; // of two steps
-constexpr double stride = 3.6;         // in a cycle
-constexpr double stance = 0.6;         // part of a cycle that a foot stands
+constexpr int frames = 96, cycle = 24; // a cycle has two steps
+constexpr double stride = 3.6;         // distance of a cycle
+constexpr double stance = 0.6;         // part of a cycle in which a foot stands
 constexpr double start = -0.5 * stride * frames / cycle;
 constexpr double thigh = 2.1, shin = 2.1, hipHeight = 4.35, ankle = 0.35;
 constexpr float degrees = float(M_PI / 180);
@@ -35,7 +35,7 @@ static __VN_Model *place(__VN_Model *model, VN_Vector position, VN_Vector angles
     return model;
 }
 
-// Into a hierarchy that is in the scene already
+// Adds a model to a hierarchy that is already in the scene.
 static __VN_Model *hang(__VN_Model *model, __VN_Model *father, VN_Vector position)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -44,7 +44,7 @@ static __VN_Model *hang(__VN_Model *model, __VN_Model *father, VN_Vector positio
     return place(model, position);
 }
 
-// Round, along X from 0 to its length
+// Makes a round bar along X, from 0 to its length.
 static VN_Mesh *roundBar(double length, double from, double to)
 {
     return meshOver(20, 16, true, [=](double round, double up) {
@@ -74,7 +74,7 @@ static void constrain(__VN_Model *model, __VN_Model *reference, int relation)
 
 // ---- Legs
 
-// A limb of two bones that hangs down, its first joint turned by the angle. The effector
+// Adds a hanging limb with two bones. The angle rotates its first joint. Returns the effector.
 static __VN_Model *addLimb(__VN_Model *father, VN_Vector position, double upper, double lower, float bend,
                            __VN_Material *material)
 {
@@ -102,7 +102,7 @@ static void limitKnee(__VN_Model *knee)
     constrain(knee, knee, VN_REL_ROTATION_LIMIT);
 }
 
-// The foot stands while the hips pass over it, then swings to its next place.
+// The foot stands while the hips pass over it, then swings forward.
 static void animateFoot(__VN_Model *foot, double side, double phase)
 {
     std::vector<Key> x, y, turn;
@@ -124,7 +124,7 @@ static void animateFoot(__VN_Model *foot, double side, double phase)
 static void addLeg(__VN_Model *hips, double side, double phase, __VN_Material *cloth, __VN_Material *leather)
 {
     __VN_Model *foot = addLimb(hips, vector(0, 0, side), thigh, shin, -20, cloth);
-    VN_effectorSetRotationCns(foot, 1); // it turns by itself, whatever the leg does
+    VN_effectorSetRotationCns(foot, 1); // rotates independently of the leg
     limitKnee(foot->father);
 
     Faces shoe;
@@ -150,7 +150,7 @@ static void addArm(__VN_Model *trunk, double side, double phase, __VN_Material *
     animate(hand->father, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, elbow);
 }
 
-// X looks ahead.
+// X is the direction of view.
 static void addHead(__VN_Model *trunk, __VN_Model *seen, __VN_Material *skin, __VN_Material *dark)
 {
     __VN_Model *head =
@@ -162,7 +162,7 @@ static void addHead(__VN_Model *trunk, __VN_Model *seen, __VN_Material *skin, __
     constrain(head, seen, VN_REL_DIRECTION_CONSTRAINT);
 }
 
-// The hips sink with each step.
+// The hips go down with each step.
 static void followWay(__VN_Model *hips)
 {
     std::vector<VN_Vector> points;
@@ -202,7 +202,7 @@ static void addFigure(__VN_Model *seen)
 
 // ---- The scene
 
-// It jumps beside the figure, from far ahead to far behind.
+// The ball jumps beside the figure, from far ahead to far behind.
 static __VN_Model *addBall()
 {
     __VN_Model *model = show(newModel("ball", VN_MODELTYPE_MESH, ball(0.55), vector(9, 2, 4)),
@@ -231,7 +231,7 @@ static void makeScene(int database)
     addLight("sky", VN_LIGHT_INFINITE, vector(0.2, 0.7, 0.7), vector(0.35, 0.37, 0.42), false);
     addLight("sun", VN_LIGHT_INFINITE, vector(-0.35, 0.75, 0.6), vector(0.75, 0.7, 0.6), true);
     aim(vector(1, 6.5, 25), vector(0, 3.9, 0));
-    VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
+    VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "walking_figure");
 }
 

@@ -1,16 +1,16 @@
-// Makes a scene with wind chimes: tubes on strings, that a gust of wind drives against the ball between them. The simulation
-// of dynamics moves them.
+// Makes a scene with wind chimes: a gust of wind drives tubes on strings against the ball between them. The motion is
+// simulated.
 //
 //     wind_chimes DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include "samples/bodies.h"
 
 constexpr int frames = 144, tubes = 7;
 constexpr double ring = 3.4, top = 22;
 
-// A string, and what hangs on it
+// Hangs a body on a string.
 static Thing hang(const char *name, VN_Vector place, float string, VN_Mesh *mesh, float length,
                   __VN_Material *material, __VN_Material *thread)
 {
@@ -40,7 +40,7 @@ static std::vector<Thing> hangAll()
                               2.5f, meshOver(24, 1, true, tube), length, brass, thread));
     }
 
-    // The ball in their midst
+    // The ball in the middle
     const auto ball = [](double round, double up) { return onSphere(round, up, 1.3) - vector(0, 1.3, 0); };
     things.push_back(hang("ball", vector(0, top, 0), 5.5f, meshOver(32, 16, true, ball), 2.6f,
                           newMaterial("wood", vector(0.45, 0.22, 0.1), 0.3f), thread));

@@ -1,9 +1,9 @@
-// Makes a scene of what is made from curves: a vase on a potter's wheel, whose profile grows under the hands, letters with
-// bevelled edges, and a rail that is swept along a track in motion.
+// Makes a scene of models that are constructed from curves: a vase on a potter's wheel with a growing profile, letters
+// with bevelled edges, and a rail that is swept along a moving track.
 //
 //     workshop DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include "core/construction/extrusion.h"
 #include "core/construction/revolution.h"
@@ -15,7 +15,7 @@ constexpr int frames = 96;
 
 using Loop = std::vector<VN_Vector>;
 
-// Each frame that is named here sees the curve in its own shape.
+// Animates the shape of the curve: at each of these frames, shapeAt(frame) returns its points.
 template <class ShapeAt>
 static __VN_Model *addMovingCurve(const char *name, bool closed, const std::vector<int> &keys,
                                   ShapeAt shapeAt)
@@ -40,7 +40,8 @@ static __VN_Model *addMovingCurve(const char *name, bool closed, const std::vect
 
 // ---- The vase
 
-// From the axis along the foot and up the wall, over the rim and back inside; a key beyond each end shapes it
+// Returns the profile: from the axis along the foot, up the wall, over the rim and back inside. It has an extra key
+// beyond each end.
 static Loop vaseAt(int frame)
 {
     const double done = double(frame - 1) / (frames - 1), tall = 0.6 + 2.4 * done;
@@ -63,7 +64,7 @@ static void addVase()
     data->STEP = 48;
     data->SUBDIVISION = 4;
 
-    // The scene makes it from its profile.
+    // The vase stays a surface of revolution of its profile.
     __VN_Model *vase = show(newModel("vase", VN_MODELTYPE_NULL, nullptr, vector(-3.2, 0.35, 0)),
                             newMaterial("clay", vector(0.75, 0.38, 0.22), 0.5f));
     VN_edModelSetRevolution(vase, profile, nullptr, data);
@@ -103,7 +104,7 @@ static VN_Face *letter(const Loop &outline, const Loop &hole)
     return face;
 }
 
-// Half a turn round the middle, anticlockwise from -X
+// Adds a half circle below the centre, from left to right or, if clockwise, from right to left.
 static void addBow(Loop &loop, VN_Vector middle, double radius, bool clockwise)
 {
     constexpr int steps = 12;
@@ -177,7 +178,7 @@ static void addRail()
         keys.push_back(frame);
     __VN_Model *track = addMovingCurve("track", true, keys, trackAt);
 
-    // An H, so that its turns can be seen
+    // H-shaped, so that rotations are visible
     const double h[][2] = {{-3, -2}, {-2, -2}, {-2, -0.5}, {2, -0.5}, {2, -2}, {3, -2},
                            {3, 2},   {2, 2},   {2, 0.5},   {-2, 0.5}, {-2, 2}, {-3, 2}};
     Loop corners;
@@ -209,7 +210,7 @@ static void makeScene(int database, const fs::path &)
     addLight("lamp", VN_LIGHT_INFINITE, vector(-0.4, 0.8, 0.7), vector(0.8, 0.77, 0.7), true);
     addLight("window", VN_LIGHT_INFINITE, vector(0.7, 0.5, 0.4), vector(0.35, 0.38, 0.45), false);
     aim(vector(1, 6, 17), vector(0.3, 1.9, 0));
-    VN_sceneFrameUpdate(VN_frameCurrent); // the solids are made
+    VN_sceneFrameUpdate(VN_frameCurrent); // makes the solids
     save(database, scene, "workshop");
 }
 

@@ -1,16 +1,16 @@
-// Makes a scene in which a ball on a chain swings into a wall of toy blocks. Nothing in it is animated by hand: the
-// simulation of dynamics has written the keys.
+// Makes a scene in which a ball on a chain swings into a wall of toy blocks. Nothing is animated by hand: the
+// simulation writes all keys.
 //
 //     wrecking_ball DATABASE
 //
-// A scene that is there already gets a new version.
+// If the scene exists, a new version is saved.
 
 #include "core/model/model_types.h"
 #include "samples/bodies.h"
 
 constexpr int frames = 120, swing = 6;
 
-// Blocks, row by row, each over two of the row below
+// Builds a wall of blocks, each on top of two blocks of the row below.
 static std::vector<__VN_Model *> buildWall()
 {
     constexpr VN_Vector half = {1.5f, 1.5f, 3};
@@ -34,7 +34,7 @@ static std::vector<__VN_Model *> buildWall()
     return blocks;
 }
 
-// On a chain that is stretched out to the side; the joint that carries the ball
+// Hangs the ball on a chain that is stretched out to the side. Returns the joint that carries the ball.
 static __VN_Model *hangBall()
 {
     constexpr float linkLength = 4.5f, radius = 4;
@@ -58,7 +58,7 @@ static __VN_Model *hangBall()
     return joints.back();
 }
 
-// They wait above the picture, and fall one after the other.
+// Adds marbles that wait above the picture and fall one after the other.
 static std::vector<__VN_Model *> addMarbles()
 {
     std::vector<__VN_Model *> marbles;
@@ -96,7 +96,7 @@ static void makeScene(int database, const fs::path &)
     for (const Thing &thing : things)
         vn_dynaConstraintLink(thing.body, VN_DYNCONS_OBSTACLE, ground, VN_OBSTACLE_PLANE);
 
-    // As if the blocks were as large as a man: things that size fall slowly.
+    // This gravity makes the blocks fall as slowly as if they were as large as a man.
     __VN_Model *gravity = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0);
     const VN_Vector pull = {1, -200, 1};
     VN_modelSetScaling(gravity, &pull, VN_SELECT_BRANCH, 0);

@@ -3,7 +3,7 @@
 #include "core/picture/png.h"
 #include "platform/gl/gl_test.h"
 
-// What image(win) gives as a PNG; 0 for the whole screen
+// Writes the content of a window to a PNG file. win 0: the whole screen
 inline bool writePicture(int win, const char *path)
 {
     const gl::Image seen = gl::image(win);

@@ -1,4 +1,4 @@
-// The mouse as an input device: where it is on the screen, in pixels from the lower left corner.
+// The mouse as an input device: its position on the screen, in pixels from the lower left corner
 
 #include <xcb/xcb.h>
 
@@ -8,7 +8,7 @@
 
 int main()
 {
-    enum { NO_SCREEN }; // error of the description
+    enum { NO_SCREEN }; // error number in the device's description
     xcb_connection_t *display = xcb_connect(nullptr, nullptr);
     const bool isThere = !xcb_connection_has_error(display);
     const xcb_screen_t *screen = isThere ? xcb_setup_roots_iterator(xcb_get_setup(display)).data : nullptr;

@@ -1,5 +1,5 @@
-// The program of an input device that plays a recorded motion, in place of a person at a real one: it turns a handle once
-// in two seconds and pulls it up on the way. Beside it lies its description, recorded_motion.drv.
+// The program of an input device that plays a recorded motion instead of a real one: a handle is turned once in two
+// seconds and pulled up on the way. Its description is in recorded_motion.drv.
 
 #include <cmath>
 #include <iterator>

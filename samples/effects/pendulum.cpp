@@ -1,5 +1,5 @@
-// An effect with a program: lets a model swing. For each frame it is told the time, the values of the dialog and where
-// the model is, and answers where it shall be.
+// An effect with its own program: lets a model swing. For each frame, the program reads the time, the values of the
+// dialog and the model's position, and writes the new position.
 
 #include <cmath>
 #include <iostream>

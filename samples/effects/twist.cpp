@@ -1,4 +1,4 @@
-// An effect in a shared object: turns a model about its upright axis, the more the higher it lies
+// An effect in a shared object: twists a model about its vertical axis, the more the higher a point is
 
 #include <cmath>
 #include <cstring>

@@ -1,4 +1,4 @@
-// The smallest host: it has one frame of a scene rendered, and keeps the picture.
+// The smallest host: renders one frame of a scene and saves the picture.
 //
 //     first_host /data/films teaser.1-0.dsc 24 teaser.pic
 

@@ -1,4 +1,4 @@
-// A host with an application of its own that shows the tool's panel:
+// A host with its own application that shows the tool's panel:
 //
 //     panel_host /data/films teaser.1-0.dsc     a database, and the file of a scene in it
 

@@ -10,14 +10,15 @@
 
 #include "platform/hostkit/tool.h"
 
-// How a host comes by a tool with a scene. The host lies in the folder of lumacast.so, and keeps the classes of
-// platform/hostkit/ visible to it.
+// A tool with a loaded scene. The host must be in the same folder as lumacast.so, and export the classes of
+// platform/hostkit/ to it.
 struct SceneTool {
     void *library;
     std::unique_ptr<DK_Tool> tool;
 };
 
-// The database is a folder, the scene the name of its file there, as in SCENES: teaser.1-0.dsc. Failures are thrown
+// Loads a scene. database: a folder; scene: the name of its file in SCENES, such as teaser.1-0.dsc. Throws an exception
+// if it fails.
 inline SceneTool openScene(DevKit &kit, const char *database, const char *scene)
 {
     const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
@@ -31,7 +32,7 @@ inline SceneTool openScene(DevKit &kit, const char *database, const char *scene)
     setenv("VN_DBDIR", resources.c_str(), 0);
     tool->set("_rsrcPath", resources.c_str());
     tool->init();
-    tool->set("_renderMethod", "4"); // surfaces: a new tool draws lines
+    tool->set("_renderMethod", "4"); // surfaces; the default is lines
     tool->set("_dbPath", database);
     tool->set("_fullScnName", scene);
     if (!tool->open())

@@ -1,5 +1,5 @@
-// A painterly effect: the picture becomes a wall of small tiles, each in the mean colour of what it covers, with grout between
-// them. It stands for "Mosaic" in the dialog, which has its three sliders.
+// A painterly effect that turns a picture into a wall of small tiles with grout between them. Each tile has the average
+// colour of its area. The dialog shows it as "Mosaic" with three sliders.
 //
 //     g++ -std=c++20 -shared -fPIC -I ~/lumacast/include mosaic.cpp -o PainterlyEffectsVolume1/Mosaic.so
 
@@ -13,7 +13,7 @@ struct Span {
     int first, end;
 };
 
-// The part of a row of tiles that lies in the picture. The last tile is cut where the picture ends.
+// Returns the pixels of a tile along one axis. The last tile is cut off at the edge of the picture.
 Span tileAt(int number, int size, int whole)
 {
     return {number * size, std::min((number + 1) * size, whole)};
@@ -40,7 +40,8 @@ void layTile(const QLN_PaintBlock &block, Span rows, Span columns, int grout, in
 }
 } // namespace
 
-// The whole picture at once, which is what the rectangles stand at. A larger effect would go through it in strips.
+// Processes the whole picture at once, which is what the rectangles of the block select. A larger effect would work in
+// strips.
 extern "C" void main_entry(int16_t selector, QLN_PaintBlock *block, void **, int16_t *result)
 {
     if (selector != QLN_PAINT_PROCESS)

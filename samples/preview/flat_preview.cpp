@@ -1,5 +1,5 @@
-// Stands in for the external ray tracer's preview library: draws the shader ball in the diffuse colour of its material, in
-// blocks that get finer.
+// A stand-in for the preview library of the external ray tracer: draws the shader ball in the diffuse colour of its
+// material, in blocks that become finer.
 //
 //     VN_MI_PREVIEW=/path/to/flatPreview.so
 
