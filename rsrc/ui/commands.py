@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
-"""Writes the table that tells the program which command an entry of a menu or a button stands for, as the words "does" in
-menus.txt and panels.txt have it. Run by the build.
+"""Writes the table of the commands that menu entries and buttons run, from the words "does" in menus.txt and panels.txt.
+Run by the build.
 
     commands.py FILE.cpp
 """
@@ -12,7 +12,7 @@ HERE = Path(__file__).parent
 
 
 def menu_rows(menus, group, number, module):
-    """Group, menu, entry, command"""
+    """Yields group, menu, index of the entry, and command."""
     for place, entry in enumerate(menus.entries(number, module)):
         if entry.submenu:
             yield from menu_rows(menus, group, entry.submenu, module)

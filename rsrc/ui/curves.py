@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
-"""Writes the table that tells the program which curves an entry of the animation menus is about, as the words "of" in
-menus.txt have it. Run by the build.
+"""Writes the table of the f-curves that the entries of the animation menus mean, from the words "of" in menus.txt.
+Run by the build.
 
     curves.py FILE.cpp
 """
@@ -15,7 +15,7 @@ TYPES = HERE.parent.parent / 'core/anim/fcurve_types.h'
 
 
 class Curves:
-    """Types of curves, as sets"""
+    """Finds the curve types of menu entries, as sets of numbers."""
 
     def __init__(self, menus, types):
         self.menus, self.types = menus, types
@@ -26,7 +26,8 @@ class Curves:
         return self.types[name]
 
     def named(self, menu, entry):
-        """Behind an entry. Where a menu took the entries of another one, they may lie so far from those"""
+        """Returns the types named in an entry. If the menu uses the entries of another one, the types are shifted by the
+        distance between the first curves of both menus."""
         first = next(e.curves[0][0] for e in self.menus.entries(menu, None) if e.curves)
         distance = self.type(self.menus.first_curves.get(menu, first), menu) - self.type(first, menu)
         found = {self.type(name, menu) + distance + i for name, count in entry.curves for i in range(count)}
@@ -35,7 +36,7 @@ class Curves:
         return found
 
     def together(self, menu):
-        """Of all entries of a menu, with its sub-menus"""
+        """Returns the types of all entries of a menu and its sub-menus."""
         entries = self.menus.entries(menu, None)
         return set().union(*(self.named(menu, e) for e in entries if e.curves),
                            *(self.together(e.submenu) for e in entries if e.submenu))
@@ -51,7 +52,7 @@ class Curves:
 
 
 def runs(types):
-    """First and last of those that follow each other"""
+    """Yields the first and the last number of each run of consecutive types."""
     for _, run in groupby(enumerate(sorted(types)), lambda placed: placed[1] - placed[0]):
         run = [kind for _, kind in run]
         yield run[0], run[-1]

@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
-"""Writes a header for each dialog that has a name in dialogs/*.txt, with its number and those of its named items. Run
-whenever the build is set up, and again after these tables have changed.
+"""Writes a header for each named dialog in dialogs/*.txt, with the numbers of the dialog and its named items. Run when
+the build is configured, and again after a change of these tables.
 
     dialog_headers.py FOLDER
 """
@@ -46,7 +46,7 @@ def main():
             file.unlink()
     for name, text in headers.items():
         file = out / name
-        if not file.exists() or file.read_text() != text: # who includes it is compiled again
+        if not file.exists() or file.read_text() != text: # files that include a changed header are recompiled
             file.write_text(text)
 
 

@@ -1,31 +1,31 @@
-"""Gives the items of a dialog their places, from the grid of item numbers that its table holds.
+"""Places the items of a dialog, following the grid of item numbers in its table.
 
-A line is a row; fields stand below each other in columns. A blank line begins a new group, with columns of its own.
-'|' parts a group into blocks side by side, and a '-' among the rows of a block begins new columns there. '.' leaves a
-cell empty. The last cell of a row takes the rest of it. '~' begins a row that heeds the first column alone. Tuning arrows and slider follow their text edit. A last group
-of buttons stands at the right, below all else.
+Each line is a row, whose fields are aligned in columns. A blank line starts a new group with its own columns. '|' splits
+a group into blocks side by side, and '-' starts new columns within a block. '.' is an empty cell. The last cell of a row
+is as wide as the remaining room. In a row that starts with '~', only the first column is aligned. Tuning arrows and
+sliders follow their text field. If the last group contains only buttons, it is placed at the lower right.
 """
 
-# The dialog font and what the toolkit draws around a text
+# Sizes in pixels: of the dialog font, and of what the toolkit draws around a text
 CHARACTER = 9
-EDIT_MARGIN = 8             # of a text edit, both sides
-EDIT_ARROWS = 30            # of a plain text, both sides
-CHECK_BOX = 28              # with the space before its text
+EDIT_MARGIN = 8             # of a text field, both sides together
+EDIT_ARROWS = 30            # of a text without numbers, both sides together
+CHECK_BOX = 28              # including the space before its text
 BUTTON_MARGIN, POPUP_MARGIN = 24, 48
 LIST_MARGIN, SCROLL_BAR = 28, 20
 LIST_ROW = 20
 
-ROW, LOW_ROW = 26, 20       # with text edits or buttons; with labels and boxes only
+ROW, LOW_ROW = 26, 20       # rows with text fields or buttons; rows with only labels and check boxes
 ROW_GAP, GROUP_GAP = 5, 14
 CELL_GAP, LABEL_GAP, BLOCK_GAP, BUTTON_GAP = 16, 10, 30, 10
 MARGIN = 16
 ARROWS, SLIDER, PART_GAP = 20, 120, 4
-NUMBER, TEXT, SHOWN = 10, 24, 14   # characters of number fields, texts, and labels that the program fills
+NUMBER, TEXT, SHOWN = 10, 24, 14   # default widths in characters: numbers, texts, labels set by the program
 LEAST_BUTTON = 90
 
 
 class Cell:
-    """An item in its row, with its tuning arrows and slider."""
+    """An item in a row, with its tuning arrows and slider."""
 
     def __init__(self, item, dialog):
         self.item = item
@@ -72,7 +72,7 @@ class Cell:
         return LABEL_GAP if self.item.kind in ('label', 'button') else CELL_GAP
 
     def place(self, x, top, width, row):
-        """Lays the item at x below top, in a row of that height; y counts downwards."""
+        """Places the item at x below `top`, in a row of height `row`; y points down."""
         item, own = self.item, self.own_width
         height = self.height - (item.room[1] if item.room else 0)
         if self.stretches and not self.parts:
@@ -94,19 +94,19 @@ class Cell:
 
 
 class Row(list):
-    """Cells, None for an empty one"""
+    """The cells of a row; None is an empty one"""
 
     flows = False
 
     def columns(self):
-        """How many of its cells heed the columns: of buttons among themselves none."""
+        """Returns how many cells are aligned in columns. Rows with only buttons aren't aligned."""
         if len(self) > 1 and all(cell and cell.item.kind == 'button' for cell in self):
             return 0
         return 1 if self.flows else len(self)
 
 
 class Block:
-    """Rows with common columns, one below the other."""
+    """Rows that share their columns, one below the other"""
 
     def __init__(self, rows):
         self.rows = rows
@@ -210,7 +210,7 @@ def is_button_bar(dialog, rows):
 
 
 def even_widths(cells):
-    """Buttons of a bar are alike, unless one of them says a lot."""
+    """Makes all buttons of a bar equally wide, unless one of them has a long text."""
     widest = max((cell.width for cell in cells), default=0)
     for cell in cells:
         cell.width = widest if widest <= 1.5 * LEAST_BUTTON else cell.width
@@ -226,7 +226,7 @@ def place_bar(cells, right, top):
 
 
 def align_first_columns(groups):
-    """Labels before fields are as wide in all groups that begin with them."""
+    """Aligns the fields of all groups that start with labels, by making the labels equally wide."""
     blocks = [block for g in groups if len(g.stacks) == 1 for block in g.stacks[0] if block.heads_with_labels()]
     widest = max((b.columns[0] for b in blocks), default=0)
     for block in blocks:
@@ -241,7 +241,7 @@ def place_over(dialog, item):
 
 
 def place_dialog(dialog):
-    """Sets the size of the dialog and the places of its items, with y upwards from its lower edge."""
+    """Sets the size of the dialog and the positions of its items, with y pointing up from its lower edge."""
     layout = list(dialog.layout)
     bar = layout.pop() if layout and is_button_bar(dialog, layout[-1]) else None
     groups = [read_group(dialog, rows) for rows in layout]

@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
 """Makes the resource directory: the screen of each module with its panels, menus and dialogs, and the layout of the
-views, from the tables beside this file; and copies of all that lies in rsrc/. Run by the build.
+views, from the tables in this folder. Copies all other files of rsrc/. Run by the build.
 
     generate.py OUT          writes the files into the directory OUT
 """
@@ -13,14 +13,15 @@ from tables import Problem, read_dialogs, read_menus, read_panels, view_menu
 
 HERE = Path(__file__).parent
 
-# The screen of 1280 x 1024 pixels, as x1, y1, x2, y2; y grows upwards. The boxes in the corners below draw themselves.
+# Areas of the screen with 1280 x 1024 pixels: x1, y1, x2, y2; y points up. The boxes in the lower corners aren't listed,
+# as the program draws them itself.
 TITLE = (128, 998, 1151, 1023)
 LEFT_PANEL = (0, 81, 127, 1023)
 RIGHT_PANEL = (1152, 81, 1279, 1023)
 VIEWS = (128, 81, 1151, 997)
 STATUS = (128, 0, 1151, 78)
 
-# With each: button, value field, popup
+# Codes for the kinds of panel fields
 BUTTON, VALUE, POPUP = 0, 2, 4
 
 
@@ -29,7 +30,7 @@ def words(*values):
 
 
 def menu_lines(menus, number, module, opens_right, lines):
-    """A menu with its sub-menus: a value a line."""
+    """Adds a menu with its sub-menus, one value a line."""
     entries = menus.entries(number, module)
     lines += [str(number), str(int(opens_right)), str(len(entries))]
     for entry in entries:
@@ -52,7 +53,7 @@ def panel_lines(zone, groups, menus, module, side, lines):
 
 
 def canvas(panel, menus, dialogs):
-    """The screen of one module. The second numbers and texts of the head have no reader."""
+    """Returns the screen of a module. The program ignores the second number and the second text at its start."""
     lines = [words(panel.module, 0), panel.name, words(*TITLE), '0', panel.name]
     panel_lines(LEFT_PANEL, panel.left, menus, panel.module, 0, lines)
     panel_lines(RIGHT_PANEL, panel.right, menus, panel.module, 1, lines)
@@ -63,7 +64,7 @@ def canvas(panel, menus, dialogs):
 
 # ---- Views
 
-# Two rows of two: place, title, x1, y1, x2, y2
+# The four views: number, title, x1, y1, x2, y2
 MIDDLE_X, MIDDLE_Y = (VIEWS[0] + VIEWS[2]) // 2, (VIEWS[1] + VIEWS[3]) // 2
 VIEW_FRAMES = [
     (1000, 'FRONT', VIEWS[0], VIEWS[1], MIDDLE_X, MIDDLE_Y),
@@ -72,8 +73,8 @@ VIEW_FRAMES = [
     (1003, 'PERSPECTIVE', MIDDLE_X + 1, MIDDLE_Y + 1, VIEWS[2], VIEWS[3]),
 ]
 
-# Name, number, perspective, position, interest, height of what is seen. Looks at the scene come with a grid, editors of
-# frames with rulers. F-curves begin with frames 1 to 100, the schematic with the tops of its trees.
+# Name, number, perspective, position, interest, visible height. Views of the scene have a grid, editors of frames have
+# rulers. The f-curve editor starts with frames 1 to 100, the schematic with the tops of its trees.
 CAMERAS = [
     ('FRONT', 2000, 0, (0, 0, 100), (0, 0, 0), 20),
     ('TOP', 2001, 0, (0, 100, 0), (0, 0, 0), 20),
@@ -96,12 +97,12 @@ def views(menus):
             numbered = []
             menu_lines(menus, view_menu(menu), None, True, numbered)
             lines += [str(4 * index + menu)] + numbered[1:]
-        lines.append('') # the reader leaves the rest of a line behind each view
+        lines.append('') # the program skips the rest of a line after each view
     for name, number, perspective, position, interest, height in CAMERAS:
         scene, rulers = number < 2004 or number == 2009, int(number in (2004, 2008))
-        names = number == 2008 # in place of the ruler
-        # The perspective view shows the scene's camera: its shape is the custom aspect with which the picture format begins, or a
-        # new scene would look a little different once it is saved and loaded.
+        names = number == 2008 # shown instead of the ruler
+        # The perspective view shows the scene's camera, so its aspect must be the default custom aspect of picture formats:
+        # otherwise a new scene would look slightly different after it is saved and loaded.
         fov, aspect, near = (0.7853982, 1.18, 0.1) if perspective else (height, 1, -32768)
         lines += [
             f'name {name} kind {number} switch 1 switch 0 perspective {perspective} fov {fov} aspect {aspect} near {near} far 32768',
@@ -115,7 +116,7 @@ def views(menus):
 
 
 def copy_fixed_files(out):
-    """Only what is newer: the system writes its list of databases into the copy."""
+    """Copies only newer files, as the system writes its list of databases to the copy."""
     for file in HERE.parent.rglob('*'):
         copy = out / file.relative_to(HERE.parent)
         if file.is_dir() or HERE in file.parents or copy.exists() and copy.stat().st_mtime >= file.stat().st_mtime:
@@ -132,7 +133,7 @@ def main():
         dialogs = read_dialogs(sorted((HERE / 'dialogs').glob('*.txt')))
         for dialog in dialogs:
             place_dialog(dialog)
-        # Each module's file is read at the start, so one of them brings all dialogs.
+        # The program reads the files of all modules when it starts, so only the first one contains the dialogs.
         files = {f'{panel.name}.rsrc': canvas(panel, menus, dialogs if panel.module == 0 else []) for panel in panels}
         files['Views.rsrc'] = views(menus)
     except Problem as problem:

@@ -1,18 +1,18 @@
 #!/usr/bin/env python3
-"""Draws the icons that stand for files and chapters of a database, rsrc/*Icon.pic. They are kept as files, since that
-takes half a minute: run this after a change."""
+"""Draws the icons for files and chapters of a database, rsrc/*Icon.pic. This takes half a minute, so the icons are stored
+in the repository: run this script after a change."""
 import math
 import struct
 from pathlib import Path
 
 WIDTH, HEIGHT = 64, 56
-GROUND = (224, 226, 228)    # of dialogs
+GROUND = (224, 226, 228)    # background of dialogs
 
 DARK, WHITE, BLUE, PALE, RED = (40, 44, 52), (250, 250, 250), (70, 120, 190), (150, 190, 232), (210, 74, 56)
 YELLOW, BROWN, GREEN, GREY, ORANGE = (248, 206, 84), (206, 160, 60), (98, 160, 98), (150, 156, 164), (236, 150, 70)
 
 
-# ---- Parts of an icon: each gives its colour at a place, or None. Places count from 0 to 64 and, upwards, to 56
+# ---- Parts of an icon: functions that return the colour at (x, y), or None. x is 0 to 64, y is 0 to 56 and points up
 
 def box(x1, y1, x2, y2, colour):
     return lambda x, y: colour if x1 <= x <= x2 and y1 <= y <= y2 else None
@@ -23,7 +23,7 @@ def disc(cx, cy, radius, colour):
 
 
 def polygon(points, colour):
-    """Convex, counter-clockwise"""
+    """points: of a convex polygon, counter-clockwise"""
     edges = list(zip(points, points[1:] + points[:1]))
     return lambda x, y: colour if all((b[0] - a[0]) * (y - a[1]) >= (b[1] - a[1]) * (x - a[0]) for a, b in edges) else None
 
@@ -44,7 +44,7 @@ def curve(height, colour, width=3, start=6, end=58):
 
 
 def ball(surface, cx=32, cy=28, radius=24):
-    """Lit from the upper left; surface gives the colour of each place of it."""
+    """A ball lit from the upper left. surface(x, y, z) returns the colour of a point."""
     def at(x, y):
         x, y = (x - cx) / radius, (y - cy) / radius
         if x * x + y * y > 1:
@@ -74,7 +74,7 @@ CARD = box(5, 4, 59, 52, WHITE)
 SWATCHES = [(220, 70, 60), (240, 150, 60), (248, 220, 80), (130, 196, 90), (70, 170, 170), (70, 120, 200),
             (140, 96, 190), (220, 120, 180), (250, 250, 250), (180, 180, 184), (104, 106, 112), (34, 36, 40)]
 
-# The parts of each from the back to the front
+# The parts of each icon, from back to front
 ICONS = {
     'aniIcon': [CARD, line([(9, 28), (55, 28)], GREY, 1), curve(lambda x: 28 + 16 * math.sin(x / 8), RED),
                 curve(lambda x: 28 + 10 * math.cos(x / 11), BLUE)],
@@ -121,7 +121,7 @@ ICONS = {
 # ---- The picture file
 
 def pixel(parts, column, row):
-    """Smooth edges: the mean of nine places in it"""
+    """Returns the average colour of nine points in the pixel, for smooth edges."""
     total = [0, 0, 0]
     for i in range(9):
         x, y = column + (i % 3 + 0.5) / 3, HEIGHT - row - (i // 3 + 0.5) / 3
@@ -131,7 +131,7 @@ def pixel(parts, column, row):
 
 
 def packed(pixels):
-    """A row as runs of equal pixels, and as they are where they differ"""
+    """Compresses a row: runs of equal pixels are stored once, other pixels as they are."""
     found, plain, at = b'', [], 0
     while at <= len(pixels):
         run = 1

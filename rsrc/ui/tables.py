@@ -1,4 +1,4 @@
-"""Reads the tables of dialogs, menus and panels. Texts stand in double quotes; a comment begins with '#'."""
+"""Reads the tables of dialogs, menus and panels. Texts are in double quotes; comments start with '#'."""
 import re
 import sys
 from dataclasses import dataclass, field, replace
@@ -8,14 +8,14 @@ MODULES = ['model', 'motion', 'actor', 'matter', 'tools']
 
 
 class Problem(Exception):
-    """Something is wrong with a table; the text says where."""
+    """An error in a table, with its place"""
 
 
 TOKEN = re.compile(r'"([^"]*)"|([^\s"#]+)|#.*')
 
 
 class Line:
-    """The words and texts of a line, taken one after the other."""
+    """The words and texts of a line, which are taken one after the other"""
 
     def __init__(self, path, number, text):
         self.place = f'{path.name}:{number}'
@@ -61,7 +61,7 @@ class Line:
         return found
 
     def name(self, pattern):
-        """A word of that form, if one comes next: else nothing"""
+        """Takes the next word if it matches the pattern; otherwise returns ''."""
         return self.word() if self.tokens and not self.tokens[0][0] and re.fullmatch(pattern, self.tokens[0][1]) else ''
 
 
@@ -78,18 +78,18 @@ class Entry:
     toggles: bool = False
     submenu: int = 0
     command: str = ''
-    curves: list = field(default_factory=list)     # name of the first, number
+    curves: list = field(default_factory=list)     # name of the first curve, number of curves
     modules: set = field(default_factory=lambda: set(range(5)))
 
 
 class Menus:
     def __init__(self):
         self.menus = {}
-        self.commands = {}      # of menus whose entries have one together
-        self.first_curves = {}  # of menus that took their entries for other curves
+        self.commands = {}      # by menu: the command that all its entries share
+        self.first_curves = {}  # by menu with the entries of another one: its first curve
 
     def entries(self, number, module):
-        """Those that the menu has in a module; None for the views."""
+        """Returns the menu's entries in a module. None: all entries"""
         if number not in self.menus:
             raise Problem(f'there is no menu {number}')
         return [e for e in self.menus[number] if module is None or module in e.modules]
@@ -99,7 +99,7 @@ class Menus:
 
 
 def curves(line):
-    """Names, each with its number of curves"""
+    """Reads names of curves, each with the number of curves."""
     found = []
     while name := line.name('[A-Z][A-Z0-9_]+'):
         found.append((name, int(line.name(r'\d+') or 1)))
@@ -107,7 +107,7 @@ def curves(line):
 
 
 def only_modules(line):
-    """The names of modules up to the end of the line"""
+    """Reads the rest of the line as names of modules."""
     found = set()
     while line.more():
         name = line.word()
@@ -118,7 +118,7 @@ def only_modules(line):
 
 
 def view_menu(index):
-    """Number in the table of one of the four menus that each view has, from 1"""
+    """Returns the number under which a menu of the views is stored. index: 1 to 4"""
     return -index
 
 
@@ -189,7 +189,7 @@ class Group:
     number: int
     labels: list
     menu: int = 0
-    command: str = ''       # of a button that acts at once
+    command: str = ''       # of a button without a menu
 
 
 @dataclass
@@ -243,7 +243,7 @@ def only_modules_one(line):
 
 # ---- Dialogs
 
-# With the number of each in a definition
+# Kinds of items, with their numbers in dialog definitions
 KINDS = dict(label=0, gap=1, button=2, check=3, radio=4, area=6, list=7, shadow=8, slider=9, vslider=10, arrows=11,
              popup=12, colours=13)
 FIELDS = ['text', 'float', 'int', 'float_from0', 'int_from0', 'int_from1', 'float_plain', 'int_plain']
@@ -254,25 +254,25 @@ INTEGERS = ('int', 'int_from0', 'int_from1', 'int_plain')
 class Item:
     number: int
     kind: str
-    name: str = ''          # by which the program knows it
+    name: str = ''          # for the program
     text: str = ''
     on: bool = False
-    off: bool = False       # an area that the program shows later
-    parameter: int = 0      # whose animated value it shows
+    off: bool = False       # a hidden area, which the program can show
+    parameter: int = 0      # number of the animated parameter that it shows
     width: int = 0          # in characters
     rows: int = 0           # of a list
     size: tuple = ()        # in pixels
-    stretch: bool = False   # as wide as there is room, though it has a size
-    room: tuple = ()        # more pixels that the layout leaves on its right and below it
-    over: tuple = ()        # item that it lies over, and how far its left, lower, right and upper edge are from that one's
+    stretch: bool = False   # uses all available width, even if it has a size
+    room: tuple = ()        # extra pixels on the right and below
+    over: tuple = ()        # item below it, and the offsets of the left, lower, right and upper edge
     range: tuple = ()
     steps: tuple = ()
-    edit: int = 0           # text edit of arrows and sliders
+    edit: int = 0           # the text field of arrows and sliders
     arrows: int = 0
     slider: int = 0
     menu: int = 0
     choices: list = field(default_factory=list)     # of a popup
-    submenus: dict = field(default_factory=dict)    # of a popup: number and choices, by the choice that they stand behind
+    submenus: dict = field(default_factory=dict)    # of a popup: number and choices, by the choice that opens them
     rect: tuple = ()        # x1, y1, x2, y2 in the dialog
 
 
@@ -284,7 +284,7 @@ class Dialog:
     place: str
     default: int = 0
     active: int = 0
-    bare: bool = False      # laid over something else by the program: no frame around its items
+    bare: bool = False      # without a frame, as the program lays it over something else
     width: int = 0
     items: dict = field(default_factory=dict)
     layout: list = field(default_factory=list)
@@ -380,7 +380,7 @@ def read_item(line, number):
 
 
 def read_dialogs(paths):
-    """In order of their numbers"""
+    """Returns the dialogs in the order of their numbers."""
     dialogs = {}
     for path in paths:
         dialog, in_layout, group = None, False, []
@@ -416,7 +416,7 @@ def read_dialogs(paths):
 
 
 def write_source(make):
-    """For scripts that the build runs with the name of a file: writes there what `make` answers"""
+    """Writes the text that `make` returns to the file named by the argument of the script."""
     try:
         text = make()
     except Problem as problem:
