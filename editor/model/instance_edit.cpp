@@ -339,7 +339,8 @@ void VN_expandInstance(int all)
             leftBehind = leftBehind.empty() ? follower : leftBehind;
             const vn_Look now = vn_looksOf(vn_grafnodeModel(node))[0];
             const __VN_Model *owner = now.painted ? now.painted : now.filled;
-            const bool showedThem = !master->son && (former.painted || former.filled); // not for parts
+            // Parts of a hierarchy never showed the textures of an instance.
+            const bool showedThem = !master->son && (former.painted || former.filled);
             if (owner && owner != now.shown && !showedThem)
                 covered = "\"" + std::string(now.shown->name) + "\" now shows the textures of \"" +
                           owner->name + "\".";

@@ -69,7 +69,7 @@ class Session
     static void fit(const Page &page);
     void say(const std::string &text, bool isComplaint = false);
     void insist(const std::string &text);   // shows it for some seconds, even if frames follow each other
-    void sayFrame(const std::string &text); // after such a message
+    void sayFrame(const std::string &text); // shown after such a message
     void complain(const std::string &text); // in red, in an open dialog if there is one, until corrected
     void endComplaint();
     void showTroubles();       // of the scene and the shown picture

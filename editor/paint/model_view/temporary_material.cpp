@@ -9,7 +9,7 @@
 #include "core/system/status.h"
 #include "editor/paint/model_view/parts.h"
 
-static __VN_Material *inherited = nullptr; // of which the temporary material is a copy; null: there is none
+static __VN_Material *inherited = nullptr; // the temporary material is a copy of it; null: there is none
 
 static __VN_Material *materialAbove(const __VN_Model *model)
 {
