@@ -11,7 +11,7 @@
 #include "draw/scene_parts.h"
 #include "platform/gl/gl.h"
 
-// What a camera sees, and the passes in which it is drawn.
+// Projections of a scene's camera, and the passes in which a smoothed or a stereo picture is drawn.
 
 namespace
 {
@@ -28,7 +28,7 @@ struct Window {
 };
 } // namespace
 
-// Where its sight cuts the near plane; for a camera without perspective everywhere
+// The part of the near plane that a camera sees; without perspective it has the same size at any distance
 static Window windowOf(const VN_Camera &camera, bool orthographic)
 {
     float height = camera.fov, width = height * camera.aspect, x = 0, y = 0;
@@ -74,7 +74,7 @@ void vn_drawCameraVolume(VN_Camera *camera)
     gl::popmatrix();
 }
 
-// In stereo each eye has its half of the screen, with a gap between them that the display needs to change over.
+// In stereo each eye has its half of the screen. The gap between the halves gives the display time to change over.
 static float eyeShift(const VN_GraphicProps &props)
 {
     constexpr int GAP = 40;
@@ -123,8 +123,8 @@ void VN_camPerspective(VN_Camera *camera, VN_GraphicProps *props)
     project(camera, props, false, 0, 0);
 }
 
-// Each pass sees the scene a part of a pixel further. The places stand on a lattice: one in each of n columns and one
-// in each of n rows, `step` rows apart, as evenly as n points cover a pixel.
+// Each pass moves the scene by another part of a pixel. These offsets stand on a lattice: one in each of n columns and
+// one in each of n rows, `step` rows apart, as evenly as n points cover a pixel.
 int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props)
 {
     static const struct {

@@ -1,5 +1,6 @@
-// The colours behind the indexes: kept aside while another program or dialog changes them, and saved as files. A file is
-// an SGI image of four 16-bit numbers a row: index, red, green, blue. The last four rows are the pop-up planes.
+// The colour map: kept aside while another program or dialog changes it, and saved to files. A file is an SGI image
+// with four 16-bit numbers in each row: index, red, green, blue. The last four rows are the colours of the pop-up
+// planes.
 
 #include <errno.h>
 #include <string.h>
@@ -26,7 +27,7 @@ void VN_colorGetMap()
         gl::getmcolor(VN_colorFirst + i, &VN_colorGet[i][0], &VN_colorGet[i][1], &VN_colorGet[i][2]);
 }
 
-// The map can only be reached from a window.
+// The drawing layer gives access to the colour map only while a window is current.
 class AnyWindow
 {
   public:
@@ -48,7 +49,7 @@ class AnyWindow
     int temporary = 0;
 };
 
-// Calls visit(row, index) for each colour, with its planes current.
+// Calls visit(row, index) for each colour, with the colour's planes as the draw mode.
 template <class Visit>
 static void eachColour(const Visit &visit)
 {
@@ -79,14 +80,14 @@ void VN_colorMapRestore(int slot)
     VN_gpropsSetPaletteEntries(map, 1);
 }
 
-static constexpr int IMAGE = 474, VERBATIM = 0x0002, HEADER_SIZE = 512; // two bytes a number, not packed
+static constexpr int IMAGE = 474, VERBATIM = 0x0002, HEADER_SIZE = 512; // verbatim: 2 bytes a number, not packed
 static constexpr uint32_t COLOUR_MAP = 3;
 
 static void writeHeader(BinaryWriter &out)
 {
     for (const int value : {IMAGE, VERBATIM, 2, 4, ROWS, 1})
         out.write<uint16_t>(uint16_t(value));
-    out.write<uint32_t>(0); // least and greatest number
+    out.write<uint32_t>(0); // least and greatest number in the image
     out.write<uint32_t>(ROWS);
     out.write<uint32_t>(0);
     const std::array<uint8_t, 80> name = {};
@@ -118,7 +119,7 @@ int VN_colorMapSave(const char *path)
 
 using Row = std::array<int16_t, 4>;
 
-// No rows when the file is no colour map.
+// Returns no rows if the file is no colour map.
 static std::vector<Row> readRows(FILE *file)
 {
     BinaryReader in{file};

@@ -11,7 +11,7 @@
 
 const VN_DepthCue *vn_drawingDepthCue = nullptr;
 
-// The overlay planes have a colour for what is selected and one for all else.
+// The overlay planes have one colour for selected objects and one for all others.
 static int overlayColour(int index)
 {
     constexpr int marked = 3;
@@ -76,7 +76,7 @@ static void setPaletteColour(int index)
     static constexpr int SELECTED = 0x80, PALETTE_COLOURS = 497;
     float colour[4] = {0.5f, 0.5f, 0.5f, 1.0f};
 
-    // Behind the last colour lie those of the pop-up planes, and behind these nothing.
+    // The colours behind the last one belong to the pop-up planes. Indexes beyond the palette have no colour.
     const int16_t *entry = nullptr;
     if (index == SELECTED)
         entry = VN_selectCol[1];

@@ -1,4 +1,4 @@
-// How a model depends on others: dashed lines and a crossed cylinder beside it, in world space.
+// Glyphs of a model's constraints: dashed lines and a crossed cylinder beside the model, in world space.
 
 #include <cmath>
 #include <numbers>
@@ -51,7 +51,7 @@ static void drawLine(const VN_Vector &from, const VN_Vector &to)
     gl::endline();
 }
 
-// Where the items stand that constrain the model. None while the constraint is switched off
+// The positions of the elements that constrain the model; none while the constraint is switched off
 static std::vector<VN_Vector> targetsOf(__VN_Model *model, VN_RelationType relation,
                                         const VN_ARelation **first = nullptr)
 {
@@ -80,9 +80,9 @@ static std::vector<VN_Vector> targetsOf(__VN_Model *model, VN_RelationType relat
     return targets;
 }
 
-// ---- What turns a chain
+// ---- Targets that turn a chain
 
-// Round `centre`, two units long in the given direction and one wide
+// Draws a crossed cylinder round `centre`, two units long in the given direction and one unit wide
 static void drawCrossedCylinder(const VN_Vector &centre, VN_Vector direction)
 {
     if (length(direction) <= NOTHING)
@@ -112,10 +112,11 @@ static void drawCrossedCylinder(const VN_Vector &centre, VN_Vector direction)
 
 namespace
 {
-// The last solution of a chain tells where a target pulls its first joint, which the joint's own roll may turn aside.
+// Where a target pulls the first joint of a chain, by the chain's last solution. The joint's own roll may turn this
+// direction away from the target.
 struct Pull {
-    VN_Vector tip;  // as far away as the target
-    VN_Vector axis; // of the cylinder
+    VN_Vector tip;  // at the same distance as the target
+    VN_Vector axis; // of the crossed cylinder
     bool turnedAside;
 
     Pull(const __VN_Model *joint, const VN_Vector &target)
@@ -202,9 +203,9 @@ void vn_drawChainGlyph(__VN_Model *joint)
         drawPreferredAxis(joint, isFirst);
 }
 
-// ---- What a model looks at
+// ---- Direction constraints
 
-// One line, towards the middle of all its targets
+// One line, towards the middle of all targets
 void vn_drawDirectionGlyph(__VN_Model *model)
 {
     const VN_ARelation *relation = nullptr;

@@ -1,4 +1,4 @@
-// No program here calls VN_elemPick: it is for effects. What a click hits is found in editor/view/pick_node.cpp.
+// VN_elemPick is for effects: no program here calls it. Clicks in views are resolved in editor/view/pick_node.cpp.
 
 #include <algorithm>
 
@@ -10,8 +10,9 @@
 #include "draw/scene_parts.h"
 #include "platform/gl/gl.h"
 
-// Elements are picked by drawing: one after the other into a small window that holds just the rectangle, each on a clean
-// ground but with the depth of all. Whoever is drawn last there has nothing before it.
+// Elements are picked by drawing them one after the other into a small window that holds just the rectangle. Before
+// each element the pixels are cleared but the depths are kept, so the last element that leaves pixels is the nearest
+// one.
 
 namespace
 {
@@ -49,7 +50,7 @@ class Stage
     }
 
   private:
-    static constexpr uint32_t GROUND = 0x00ff01ff; // no matte is as grey as this
+    static constexpr uint32_t GROUND = 0x00ff01ff; // differs from all mattes, which are grey
     const int former;
     const size_t nbPixels;
     const int right, top;
@@ -67,7 +68,7 @@ __VN_Elem *VN_elemPick(VN_ElemDict *dict, __VN_Elem *camera, int chapter, VN_Gra
 
     Stage stage(left, bottom, right - left + 1, top - bottom + 1);
     VN_GraphicProps flat = *props;
-    VN_GpropsGbl shared = *props->glbVar; // what is bound there isn't bound here
+    VN_GpropsGbl shared = *props->glbVar; // a copy: the caller's record notes what is bound in another window
     flat.glbVar = &shared;
     flat.material.matte = flat.material.shade;
     vn_cameraProject(static_cast<VN_Camera *>(camera->data), &flat);

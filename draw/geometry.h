@@ -11,36 +11,38 @@ struct VN_NurbsSrf;
 struct VN_Patch;
 struct VN_Spline;
 
-// The lines of curves and surfaces, drawn in the axes of their model and in the present colour. For clicks: which part of them
-// lies under the pointer, in the world of the view after `matrix`.
+// Draws the lines of curves and surfaces, in the model's coordinates and the present colour. The hit functions find the
+// part under the pointer; `matrix` places the model in the world of the view.
 
 // ---- Splines and faces
 
 void VN_splineDraw(VN_Spline *spline);
-void VN_splineDrawModif(VN_Spline *spline); // what a command has changed
-void VN_splineDrawStart(VN_Spline *spline); // a mark at its first key
+void VN_splineDrawModif(VN_Spline *spline); // the segments that a command has changed
+void VN_splineDrawStart(VN_Spline *spline); // a mark at the first key
 void VN_faceDraw(VN_Face *face);
 void VN_faceDrawModif(VN_Face *face);
 
-// 1 hit; *hit = the key where the segment ends + base, nbKey + base where it closes the curve
+// Returns 1 for a hit. *hit: the number of the key where the segment ends + base, or nbKey + base for the segment that
+// closes the curve
 int VN_splineHit(__VN_Grafport *view, VN_Spline *spline, const float matrix[4][4], int base, int *hit);
 
 // ---- NURBS curves and surfaces
 
 void VN_nurbsCrvDraw(__VN_NurbsCrv *curve);
-void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve); // what highlighted points bend
+void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve); // the part that highlighted control points influence
 void VN_nurbsSrfDraw(VN_NurbsSrf *srf, int unused);
 void VN_nurbsSrfDrawControlMesh(VN_NurbsSrf *srf);
 
-// 1 hit; *hit = SAMPLE, no control point; of order 2 a leg of the polygon
+// Returns 1 for a hit. *hit: a number among the curve's SAMPLES, not its control points; for order 2 a leg of the
+// polygon
 int VN_nurbsCrvHit(__VN_Grafport *view, __VN_NurbsCrv *curve, const float matrix[4][4], int *hit);
 
-// 1 hit; *hit = place among the points of all lines
+// Returns 1 for a hit. *hit: a number among the points of all display lines
 int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][4], int *hit);
 
-// What such a place lies on: *kind is a VN_NurbsLineKind. For lines of constant u and v *param is that constant, or with
-// `along` the place on the line; for the others *curve is an index, of trims among VN_nurbsTrimRemvPtsOnBorder. The second
-// serves trimmed surfaces alone
+// What a hit of VN_nurbsSrfHit lies on. *kind is a VN_NurbsLineKind. For lines of constant u or v *param is that
+// constant, or with `along` the parameter along the line. For other lines *curve is an index; trims are counted as by
+// VN_nurbsTrimRemvPtsOnBorder. vn_trmSrfHitInd is for trimmed surfaces only
 void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
 void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
 
@@ -52,12 +54,12 @@ void VN_latticeDraw(VN_Lattice *lattice);
 // ---- Patches
 
 void VN_patchDraw(VN_Patch *patch);
-void VN_patchDrawModif(VN_Patch *patch); // changed samples
+void VN_patchDrawModif(VN_Patch *patch); // the changed samples
 void VN_patchDrawControlMesh(VN_Patch *patch);
-void VN_patchDrawNormal(VN_Patch *patch); // one a segment
-void VN_patchHit(VN_Patch *patch);        // lines with GL names, U lines first
+void VN_patchDrawNormal(VN_Patch *patch); // one normal for each segment
+void VN_patchHit(VN_Patch *patch);        // draws lines under GL names, U lines first
 
-// 1 hit; *hit = SAMPLE of a line, no control point
+// Returns 1 for a hit. *hit: a number among the SAMPLES of the lines, not the control points
 int VN_patchHitAll(__VN_Grafport *view, VN_Patch *patch, const float matrix[4][4], int *hit);
 
 // ---- Metaballs
@@ -66,5 +68,5 @@ void VN_metaballDraw(VN_Metaball *ball);
 void VN_metaballDrawInfluence(VN_Metaball *ball);
 void VN_metaballDrawContour(VN_MetaSystem *system);
 
-// 1 hit; *polygon = the triangle of the surface
+// Returns 1 for a hit. *polygon: the triangle of the surface
 int VN_metaballHitContour(__VN_Grafport *view, VN_MetaSystem *system, const float matrix[4][4], int *polygon);

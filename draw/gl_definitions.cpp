@@ -27,15 +27,15 @@
 using namespace gl;
 
 static constexpr int SLOTS = 8;
-static constexpr int FIRST_NUMBER = 2; // of element 0: 1 is the default material's and the video texture's
+static constexpr int FIRST_NUMBER = 2; // of element 0; number 1 is the default material and the video texture
 static constexpr int READ = 1, COORDINATES = 2, DEFINE = 4, VIDEO = 8; // marks of a texture
 static constexpr int PICTURE = READ | DEFINE;
 
 VN_SelLights VN_selLights = {};
 static int slotsOn = 0;
-static bool environmentStale = true; // how textures colour what they cover
+static bool environmentStale = true; // how textures blend with materials has to be defined anew
 
-// ---- What the three kinds share ----
+// ---- Shared by materials, textures and lights ----
 
 template <class T>
 static T *objectOf(const __VN_Elem *elem)
@@ -48,8 +48,8 @@ static bool isMarked(const __VN_Material &material)
     return material.dirty == 1;
 }
 
-// Curves change what closes without marking it.
-static std::unordered_map<int, int> closedAsDefined; // by glTexId
+// Whether a texture closes can change with its curves, which doesn't mark the texture.
+static std::unordered_map<int, int> closedAsDefined; // by glTexId: what vn_textureCloses returned at the definition
 
 static bool isMarked(const __VN_LclMap &texture)
 {
@@ -79,7 +79,7 @@ static void dirtyList(VN_ElemDict *dict, VN_ChapKind kind, int *count, int **lis
     *count = int(marked.size());
 }
 
-// define(elem, place in the list) for each. Only a stop ends it.
+// Calls define(elem, place in the list) for each element. Only a stop by the user ends the loop.
 template <class T, class Define>
 static int defineList(VN_ElemDict *dict, VN_ChapKind kind, int count, const int *list, const Define &define)
 {
@@ -140,7 +140,7 @@ static void defineMaterial(const __VN_Material &material, int number)
         add(AMBIENT, material.ambient);
         add(DIFFUSE, material.diffuse);
         break;
-    case VN_SHADING_SHADOW_ONLY: // seen by its shadows alone, which aren't drawn here
+    case VN_SHADING_SHADOW_ONLY: // only the shadows of such a material are visible, and views draw no shadows
         add(AMBIENT, {});
         add(DIFFUSE, {});
         alpha = 0;
@@ -166,7 +166,7 @@ int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps 
         !VN_elemdictSerialRelCount(dict, elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr))
         return VN_DRAW_DONE;
 
-    // Stopped, it has to be defined by the next draw.
+    // The definition was stopped, so the next draw has to do it.
     material->dirty = 1;
     if (vn_drawStopped(props))
         return VN_DRAW_STOPPED;
@@ -243,7 +243,7 @@ static void defineEnvironment(const VN_GpropsGbl &shared)
 static void definePicture(const __VN_LclMap &texture, int components, const VN_PictureRGBA &picture,
                           bool isTiled)
 {
-    // Across in the picture, then up
+    // Index 0 is across the picture, index 1 upwards.
     int repeats[] = {texture.uRepeat, texture.vRepeat};
     const int closing = closedAsDefined[texture.glTexId] = vn_textureCloses(texture);
     bool closes[] = {(closing & 1) != 0, (closing & 2) != 0};
@@ -254,11 +254,11 @@ static void definePicture(const __VN_LclMap &texture, int components, const VN_P
     }
     const auto wrap = [&](int i) {
         if (isMirrored[i] &&
-            !isTiled) // columns in the odd repeats, but rows in those that are even from the top
+            !isTiled) // mirrored are the odd columns, and the rows that are even counted from the top
             return float(i == 1 && repeats[1] % 2 ? TX_MIRROR_EVEN : TX_MIRROR_ODD);
         return float(texture.glFlagA || repeats[i] > 1 || closes[i] ? TX_REPEAT : TX_CLAMP);
     };
-    // Beyond its window a texture leaves the material as it is.
+    // Beyond the end of a texture the material shows.
     const auto end = [&](int i) {
         return texture.glFlagA || closes[i] ? 0 : float(isTiled ? 1 : repeats[i]);
     };
@@ -269,7 +269,8 @@ static void definePicture(const __VN_LclMap &texture, int components, const VN_P
              properties);
 }
 
-// By itself or its own other end: a clear border would show as a line between them.
+// Whether the picture's edge meets another copy of the picture or its own opposite edge. A transparent border would
+// show there as a line.
 static bool isFollowed(const __VN_LclMap &texture, const VN_GpropsGbl &shared)
 {
     return vn_textureCloses(texture) || (shared.tiling != 1 && (texture.uRepeat > 1 || texture.vRepeat > 1));
@@ -332,7 +333,7 @@ static int defineAndTell(__VN_LclMap *texture, VN_GraphicProps *props)
     return answer;
 }
 
-// Textures often share a picture: while it lives, each is read and scaled once.
+// Textures often share a picture file. While the cache lives, each file is read and scaled only once.
 class PictureCache
 {
   public:
@@ -357,7 +358,7 @@ class PictureCache
     std::vector<VN_TxtCacheEntry> entries;
 };
 
-// Whether one before it defines its picture. What was shared and has changed since gets a picture of its own.
+// Whether an earlier texture defines the same picture. A texture that no longer shows the same picture gets its own.
 static bool isShared(const VN_ElemList &chapter, int index, __VN_LclMap *texture)
 {
     if (texture->glTexId < 0 || texture->glTexId >= index)
@@ -431,14 +432,14 @@ void VN_lightReset(VN_ElemDict *dict)
     switchOff(0, SLOTS);
 }
 
-// at.w 0: it comes from that direction. spot null: it shines all round.
+// w 0: `at` is a direction. spot null: the light shines in all directions.
 static void defineLight(int number, const light &source, const VN_Vector &at, float w, const light *spot)
 {
     std::vector<float> properties = {
         LCOLOR, source.colour.red, source.colour.green, source.colour.blue, POSITION, at.x, at.y, at.z, w};
     float spread = 180;
     if (spot) {
-        spread = float(spot->cone * 90 / M_PI); // from its axis to its border
+        spread = float(spot->cone * 90 / M_PI); // angle between the axis and the border of the cone
         properties.insert(properties.end(), {SPOTDIRECTION, spot->interest.x - at.x, spot->interest.y - at.y,
                                              spot->interest.z - at.z});
     }
@@ -494,7 +495,7 @@ int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 
     VN_lightDefineDefault();
     int answer = VN_DRAW_DONE, on = 0;
-    const light *defined[SLOTS]; // a spot light's interest is an element too, of the same light
+    const light *defined[SLOTS]; // to skip the interest of a spot light, which is a second element with the same light
     for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_LIGHTS))) {
         if (on >= SLOTS || answer)
             break;

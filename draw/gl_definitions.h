@@ -9,15 +9,15 @@ struct VN_ElemDict;
 struct VN_GraphicProps;
 struct VN_PictureRGBA;
 
-// Materials, 2D textures and lights of a scene as the drawing layer knows them. It keeps definitions of its own, a set
-// for each window, under numbers that drawing binds: the default material is 1, the material and the texture of
-// element i are i + 2. Up to eight lights that are on are bound to slots 0 to 7, in the order of their elements.
+// Defines a scene's materials, 2D textures and lights in the drawing layer. The layer keeps a set of definitions for
+// each window, under numbers that drawing binds: the default material is 1, the material and the texture of element i
+// are i + 2. Up to eight lights that are on are bound to slots 0 to 7, in the order of their elements.
 //
-// Who changes an object marks it, and the next definition takes it over: `dirty` of materials and lights, `glUpdate`
-// of textures. A reset marks all of them, as a new window needs it. Everything works on the current window. Answers are
-// VN_DrawAnswer.
+// A function that changes an object marks it, and the next definition takes the change over: `dirty` marks materials
+// and lights, `glUpdate` marks textures. A reset marks all of them, which a new window needs. All functions work on the
+// current window. Return values are VN_DrawAnswer.
 
-// Lights that only some models take, with their slots: drawing switches them off for the others
+// Selective lights, which light only some models, with their slots: drawing switches them off for all other models
 struct VN_SelLights {
     int32_t count;
     struct {
@@ -27,44 +27,49 @@ struct VN_SelLights {
 };
 extern VN_SelLights VN_selLights;
 
-// Before a scene is drawn: lights, materials and, where they are shown, textures. What is stopped stays marked
+// Call before a scene is drawn: defines lights, materials and, if they are shown, textures. If the user stops it, the
+// objects that are not yet defined stay marked
 int VN_initGraphic(VN_ElemDict *dict, VN_GraphicProps *props);
 
 void VN_matReset(VN_ElemDict *dict, VN_GraphicProps *props);
 void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props);
-void VN_lightReset(VN_ElemDict *dict); // and switches all off
+void VN_lightReset(VN_ElemDict *dict); // also switches all lights off
 
-// What is marked. A texture without picture is told on the standard error, and the others go on
+// Define all marked objects. A texture without a picture is reported on standard error, and the other textures are
+// defined
 int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props);
 int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props);
 int VN_lightDefineAll(VN_ElemDict *dict,
-                      VN_GraphicProps *props); // or the one along the view: props->headLight
+                      VN_GraphicProps *props); // with props->headLight: only the light along the view
 
-// Elements that are marked, for the other windows that show them. *list null or malloc'ed: the caller's to free
+// List the marked elements, so that the other windows can define them too. *list: null, or malloc'ed and the caller's
+// to free
 void VN_matGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *props);
 void VN_txtGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *props);
 void VN_lightGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *props);
 
-// These again, marked or not. Lights take the slots from 0 on, so give all that are on
+// Define the listed elements, marked or not. Lights get the slots from 0 on, so the list must hold all lights that are
+// on
 int VN_matDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicProps *props);
 int VN_txtDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicProps *props);
 int VN_lightDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicProps *props);
 
-// One of them. An animated material counts as marked
+// Define one object. An animated material counts as marked
 int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps *props);
 int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props);
 int VN_lightDefine(__VN_Elem *elem, int slot, VN_GraphicProps *props);
 
-// A texture with another picture than that of its file, until it is marked and defined. The picture, which is cropped already,
-// is disposed
+// Defines a texture with another picture than that of its file, until the texture is marked and defined anew. The
+// picture must be cropped already; it is disposed of here
 void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN_GraphicProps &props);
 void VN_matDefineDefault();
 void VN_lightDefineDefault();
 void VN_lightDefineHeadLight(VN_GraphicProps *props);
 void VN_glLight(int slot, int definition); // 0 switches the slot off
 
-void vn_txtClear(); // how textures colour what they cover is to be told anew: props->glbVar->blending changed
+void vn_txtClear(); // call when props->glbVar->blending has changed
 
-// 1 .. 0 around state changes that keep textures; acts only with VN_SHADE_TEXTURE_NO_RELOAD
+// Call with 1 before and 0 after state changes that keep textures. It has an effect only with
+// VN_SHADE_TEXTURE_NO_RELOAD
 void VN_txtDisableDirtyReset(int on);
-int VN_txtEnvValid(VN_ElemDict *dict, int index); // 1: this texture shows surroundings
+int VN_txtEnvValid(VN_ElemDict *dict, int index); // 1: the texture is an environment map

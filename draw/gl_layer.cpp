@@ -150,7 +150,7 @@ void VN_glGetCurrentMatrix(float matrix[4][4])
     getmatrix(matrix);
 }
 
-// Flat coordinates for a while, without losing the view and its projection.
+// Switches to flat window coordinates while it lives, then restores the view and its projection.
 class FlatView
 {
   public:
@@ -183,7 +183,7 @@ void VN_glColor4fv(const float colour[4])
 
 void VN_glLineStipple(int, int pattern, int on)
 {
-    constexpr int OWN = 4; // views of lines show ghosts by those of graphic_start.cpp
+    constexpr int OWN = 4; // a number of its own: wire views draw ghosts with the styles of graphic_start.cpp
     if (on)
         deflinestyle(OWN, pattern);
     setlinestyle(on ? OWN : 0);
@@ -231,7 +231,7 @@ void VN_glPrintString(const char *text, const float colour[3], int x, int y)
 
 // ---- Geometry matte ----
 
-static int zbufferBefore; // from enable to disable
+static int zbufferBefore; // from VN_glEnableGMatte to VN_glDisableGMatte
 
 static bool mattesDepth(const VN_GraphicProps &props)
 {
@@ -250,7 +250,7 @@ int VN_glEnableGMatte(VN_GraphicProps *props)
     if (!mattesDepth(*props))
         return 0;
 
-    // Without marks the depth holds the matte: all is near but where its objects lie.
+    // Without a stencil the depth buffer holds the matte: it is at the near plane except where matte objects lie.
     const bool multisampled = getmultisample();
     const int far = getgconfig(multisampled ? GC_MS_ZMAX : GC_ZMAX);
     czclear(props->material.matte ? 0xffffffff : 0xff0000ff, getgconfig(multisampled ? GC_MS_ZMIN : GC_ZMIN));
@@ -291,7 +291,7 @@ void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props)
         return;
 
     const int depthTested = getzbuffer();
-    stencil(1, 0, 2, 1, 0, 0, 0); // only where no matte object was
+    stencil(1, 0, 2, 1, 0, 0, 0); // only outside the matte objects
     zbuffer(0);
     cpack(0xffffffff);
     const bool tinted = !props->material.matte && props->showGmatte && getgdesc(GD_BLENDCOLOR) == 1;

@@ -1,4 +1,4 @@
-// Line styles, patterns and cursors of the interface, by the numbers that all that draws knows them by
+// Line styles, patterns and cursors of the interface, with the numbers under which all drawing code uses them
 
 #include "draw/graphic_start.h"
 #include "core/system/hardware.h"
@@ -6,7 +6,7 @@
 #include "draw/planes.h"
 #include "platform/gl/gl.h"
 
-// Patterns repeat their rows. All bitmaps start with the bottom row.
+// A pattern of few rows is repeated. All bitmaps start with the bottom row.
 static const struct {
     int number, count;
     uint16_t rows[8];
@@ -18,10 +18,10 @@ static const struct {
 
 // clang-format off
 static const struct {
-    int number, x, y; // the point that points, from the lower left
+    int number, x, y; // the hot spot, counted from the lower left
     uint16_t rows[16];
 } cursors[] = {
-    // corners of a rectangle that is dragged: top left, bottom right, bottom left, top right
+    // corner marks for dragging a rectangle: top left, bottom right, bottom left, top right
     {1, 0, 15, {0x8000, 0x8000, 0x8000, 0x8000, 0x8000, 0x8000, 0x8000, 0x8000,
                 0x8000, 0x8000, 0x8000, 0x8000, 0x8000, 0x8000, 0x8000, 0xFFFF}},
     {2, 15, 0, {0xFFFF, 0x0001, 0x0001, 0x0001, 0x0001, 0x0001, 0x0001, 0x0001,

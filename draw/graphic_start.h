@@ -1,6 +1,6 @@
 #pragma once
 
-// Once, before anything is drawn: line styles, patterns and cursors, and the colours of VN_colorInit.
+// Call once before anything is drawn: defines line styles, patterns and cursors, and the colours of VN_colorInit.
 //
 //     styles     1 dashes, 2 dots
 //     patterns   1 and 4 checkerboard, 2 and 3 halftones, 5 diagonals

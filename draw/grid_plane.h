@@ -5,7 +5,7 @@
 #include "core/matter/camera.h"
 #include "platform/gl/gl.h"
 
-// The plane of the world that a camera's grid lies in, with lines in it. Axes are numbers: x 0, y 1, z 2
+// The world plane in which a camera's grid lies, and its lines. Axes are numbers: x 0, y 1, z 2
 struct VN_GridPlane {
     int u, v, across;
     float height = 0; // of the plane, along the third axis
@@ -36,7 +36,7 @@ inline VN_GridPlane vn_gridPlane(const VN_Camera &camera)
     case VN_VIEW_RIGHT:
         return zy;
     case VN_VIEW_ORTHOGRAPHIC: {
-        // The one that it looks at, not the ones that it sees as a line
+        // The plane that the camera faces most directly
         const float x = std::fabs(camera.position.x - camera.interest.x),
                     y = std::fabs(camera.position.y - camera.interest.y),
                     z = std::fabs(camera.position.z - camera.interest.z);

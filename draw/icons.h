@@ -7,7 +7,7 @@ struct __VN_Model;
 struct light;
 struct VN_Vector;
 
-// Signs that stand for what has no shape of its own, drawn in the present matrix and colour.
+// Icons for objects without a shape of their own, drawn with the present matrix and colour.
 
 // ---- Marks
 
@@ -20,21 +20,21 @@ void VN_drawBox(const VN_Vector *min, const VN_Vector *max);
 
 void VN_drawInfLight(light *light);
 void VN_drawSun(light *light);
-void vn_drawLightArea(light *light); // the outline of its area, where it has one; the colour is kept
+void vn_drawLightArea(light *light); // the outline of an area light's area, if it has one; the present colour is kept
 
 // ---- Dynamics
 
-void VN_dynaCdmDraw(__VN_Model *model);       // centre of mass
-void VN_dynaConstraintDraw(__VN_Model *icon); // gravity, wind, a nail...
+void VN_dynaCdmDraw(__VN_Model *model);       // a mark at the centre of mass
+void VN_dynaConstraintDraw(__VN_Model *icon); // an icon for gravity, wind, a nail...
 
-// Its box before scaling; untouched for models that are no such icon
+// The bounding box of the icon before the model's scaling; unchanged if the model has no such icon
 void VN_dynaConstraintBounding(__VN_Model *icon, VN_Vector *min, VN_Vector *max);
 
 // ---- Skeletons
 
 void VN_skeJointDraw(__VN_Model *joint, int drawCentre); // in the joint's frame
-void VN_envJntAreaLimDraw(__VN_Model *joint);            // where its bone begins and ends to be stiff
+void VN_envJntAreaLimDraw(__VN_Model *joint);            // rings at both ends of the bone's rigid part
 
-// Models that say which points a joint may take
+// Models that bound the points which a joint may take
 void VN_envJntAssBoundCreate(__VN_Model *joint, VN_AlgoType kind, int recursive); // as long as the bone
 void VN_envJntAssBoundDraw(__VN_Model *bound);

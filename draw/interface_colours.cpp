@@ -1,5 +1,5 @@
-// What is drawn in which colour of the colour map, and the sizes of what is drawn around views and dialogs. The values
-// depend on the planes and the size of the screen.
+// The colour map index of each part of the interface, and the sizes of dialogs and of the parts around views. Both
+// depend on the number of planes and the size of the screen.
 
 #include "draw/interface_colours.h"
 #include "core/dialog/field.h"
@@ -39,8 +39,8 @@ int32_t VN_texheight, VN_titleHeight = 17, vn_titleSetup = 120, vn_titleLayout, 
 int32_t VN_ctrlResetHeight, VN_ctrlZoneMarginX, VN_memoWidth, VN_memoHeight,
     VN_memoLeftOffset = 115, VN_memoSpacing, VN_arrHOff, VN_arrWOff;
 
-// A screen of 12 planes has room for a colour for each part. One of 8 planes keeps three planes for what is selected:
-// there the parts share what is left.
+// With 12 planes each part of the interface has its own colour. With 8 planes, three of them are kept for selections,
+// and the parts of the interface share the remaining colours.
 static const struct {
     int32_t *colour, on12Planes, on8Planes;
 } colours[] = {
@@ -68,7 +68,7 @@ static const struct {
     {&VN_gridWM, 0x200, 0xF},        {&VN_menu1WM, 0x400, 0x400},     {&VN_menu2WM, 0x800, 0x800},
     {&VN_menu3WM, 0xC00, 0xC00},     {&VN_shadowMask, 2, 2}};
 
-// By VN_screenRes
+// Indexed by VN_screenRes
 static const struct {
     int32_t *size, pixels[3];
 } sizes[] = {{&VN_ascend, {10, 7, 10}},           {&VN_descend, {3, 2, 3}},
@@ -97,5 +97,5 @@ void vn_sizesInit()
         *s.size = s.pixels[screen];
 }
 
-// Scenes are drawn without a screen too.
+// Scenes are drawn without a screen too, so the values have to be set before any call.
 [[maybe_unused]] static const bool knownFromTheStart = (VN_colorInit(), true);

@@ -2,19 +2,20 @@
 
 #include <stdint.h>
 
-// The colours of the interface, as indexes of the colour map: all but those in which views show objects, which are in
-// core/model/graflist/colour.h with the planes that all share. And the sizes of what is drawn around views and in dialogs. All
-// values stand from the start, before VN_colorInit.
+// The colours of the interface, as indexes of the colour map, and the sizes of dialogs and of the parts around views.
+// The colours of objects in views are in core/model/graflist/colour.h, with the planes that both share. All values are
+// valid from the program's start, even before VN_colorInit.
 
 extern int32_t VN_background, VN_dialogClear, VN_dialogLight, VN_dialogDark, VN_dialogGray, VN_dialogBack,
     VN_dialogBut, VN_dialogTitle, VN_dialogGhost;
 
-// Module selector and control panel. A change of module sets both VN_buttonBackHilite to VN_serverBack
+// Module selector and control panel. A change of module sets VN_buttonBackHilite1 and VN_buttonBackHilite2 to
+// VN_serverBack
 extern int32_t VN_serverBack, VN_serverText, VN_serverTextHilite, VN_buttonBack, VN_buttonShadow,
     VN_controlBack, VN_controlText, VN_buttonBackHilite1, VN_buttonShadowHilite, VN_controlBackHilite,
     VN_controlTextHilite, VN_buttonBackHilite2;
 
-// Views: behind them, their title bars and frames
+// Views: their ground, title bars and frames
 extern int32_t VN_viewBack, VN_windowText, VN_windowTitle, VN_windowBack, VN_windowTextHilite,
     VN_windowFrameHilite;
 
@@ -38,10 +39,10 @@ extern int32_t VN_popupNull, VN_popupBackgrnd, VN_popupHtext, VN_popupText, VN_p
 
 extern int32_t VN_colorSelect; // swatch 0 to 11 chosen in the colour box
 
-// Red, green, blue, 0 to 255, from the colour file
+// Red, green and blue, from 0 to 255, read from the colour file
 extern int16_t VN_appcol[5][3];    // one for each canvas number
 extern int16_t VN_selectCol[7][3]; // selection colours
-extern int16_t VN_colorGet[12][3]; // user colours, as VN_colorGetMap finds them
+extern int16_t VN_colorGet[12][3]; // user colours, filled by VN_colorGetMap
 
 // Dialog colours in RGB mode
 extern int16_t VN_rgbDialDarkR, VN_rgbDialDarkG, VN_rgbDialDarkB, VN_rgbDialGrayR, VN_rgbDialGrayG,
@@ -51,8 +52,8 @@ extern int16_t VN_rgbDialButtR, VN_rgbDialButtG, VN_rgbDialButtB, VN_rgbDialTitl
     VN_rgbDialTitlB, VN_rgbDialGhostR, VN_rgbDialGhostG, VN_rgbDialGhostB, VN_rgbDialHighR, VN_rgbDialHighG,
     VN_rgbDialHighB;
 
-// Sizes in pixels, by VN_screenRes: lines of text and their letters, title bars of views, camera control, memo cameras,
-// arrows of scroll bars
+// Sizes in pixels, which depend on VN_screenRes: text lines and letters, title bars of views, camera control, memo
+// cameras, arrows of scroll bars
 extern int32_t VN_uleading, VN_dleading, VN_ascend, VN_descend, VN_baseline, VN_margin, VN_texascend,
     VN_texdescend, VN_texheight;
 extern int32_t VN_titleHeight, vn_titleSetup, vn_titleLayout, VN_dovResetx;
@@ -60,6 +61,7 @@ extern int32_t VN_ctrlWidth, VN_ctrlHeight, VN_ctrlCamSmallRay, VN_ctrlCamBigRay
     VN_ctrlZoneMarginX;
 extern int32_t VN_memoWidth, VN_memoHeight, VN_memoLeftOffset, VN_memoSpacing, VN_arrHOff, VN_arrWOff;
 
-// All of these, those of objects and VN_texwidth, for the planes and the size of the screen that VN_checkHardware found
+// Sets all these values, the colours of objects and VN_texwidth, for the planes and the screen size that
+// VN_checkHardware found
 void VN_colorInit();
-void vn_sizesInit(); // the sizes alone, once the screen has other letters
+void vn_sizesInit(); // only the sizes; call when the screen has changed to another font size

@@ -31,22 +31,22 @@
 #include "draw/scene_parts.h"
 #include "platform/gl/gl.h"
 
-// Models as lines, and the places where models and instances are drawn.
+// Draws models as lines, and finds the positions at which models and the parts of instances are drawn.
 
 // ---- Places ----
 
-// Where an instance shows a part of its master: as a model stands below that father. Sizes are handed down axis by axis, and nothing
-// shears, so no single matrix takes the whole master to the instance.
+// Where an instance shows a part of its master: as if the part were a child of the given father. Scalings are inherited
+// axis by axis without shearing, so no single matrix takes the whole master to the instance.
 static __VN_Model placeBelow(__VN_Model &father, const __VN_Model *son)
 {
     __VN_Model place = vn_bareModel(*son);
     VN_modelUpdateSonState(&father, &place, 0);
-    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL) // which does shear
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL) // this method does shear
         VN_matrixMultiply(son->lmat, father.gmat, place.gmat);
     return place;
 }
 
-// Deformed geometry stands where its deformer does.
+// Deformed geometry is drawn with the matrix of its deformer.
 static bool standsWithDeformer(const __VN_Model *model)
 {
     return model->latdep && model->type != VN_MODELTYPE_NULL && model->type != VN_MODELTYPE_JOINT;
@@ -62,7 +62,7 @@ static void drawAt(const float matrix[4][4], __VN_Model *model, const std::funct
 
 namespace
 {
-// The master in what its instance shows of it, as the renderer does
+// While it lives, the master has the materials and the texture that its instance shows, as in renders
 class Dressed
 {
   public:
@@ -90,7 +90,7 @@ class Dressed
     Dressed(const Dressed &) = delete;
 
   private:
-    // Only where neither the instance nor its master has a material
+    // Only if neither the instance nor its master has a material
     void inherit(__VN_Model *father)
     {
         __VN_Material **worn;
@@ -111,13 +111,14 @@ class Dressed
 };
 } // namespace
 
-// A scene may hold an instance inside its own master. The masters on the way down end that.
+// A scene may contain an instance inside its own master. The list of masters being drawn ends that recursion.
 static std::vector<const __VN_Model *> mastersOnTheWay;
 
 static void drawMaster(const __VN_Model *instance, __VN_Model *master, __VN_Model &place,
                        const std::function<void(__VN_Model *)> &draw);
 
-// With all below it. deformer: the place of what deforms its geometry, its own if nothing does
+// Draws a part and all its descendants. deformer: the position of the model that deforms the part's geometry, or the
+// part's own position if it isn't deformed
 static void drawPart(__VN_Model *part, __VN_Model &place, const __VN_Model &deformer, vn_InstanceSight sight,
                      const std::function<void(__VN_Model *)> &draw)
 {
@@ -191,7 +192,8 @@ static bool isInSight(VN_Mesh *mesh)
     return corners.empty() || gl::inview(corners[0].data(), corners.size(), sizeof corners[0]);
 }
 
-// Most of a large scene may lie beside the view, and a look at a mesh's vertices costs far less than its edges.
+// In a large scene most models may lie outside the view, and testing a mesh's vertices costs far less than drawing its
+// edges.
 static bool isInSight(const __VN_Model *model)
 {
     static const char *const wish = getenv("DEBUG_CULLING");

@@ -25,11 +25,11 @@
 #include "draw/scene_parts.h"
 #include "platform/gl/gl.h"
 
-// Shaded models, from their display records
+// Draws shaded models from their display records
 
 namespace
 {
-// What is bound while one model is drawn. Binding is left out where it would change nothing.
+// The material and texture that are bound while one model is drawn. Binding is skipped if it would change nothing.
 class Bound
 {
   public:
@@ -78,7 +78,8 @@ class Bound
         return texture && props->texture.video && vn_elemIsSirius(dict, texture->glTexId);
     }
 
-    // Once round the model, in pictures across and upwards: behind its seam a picture begins anew. 0: it has ends
+    // The length of one turn round the model, in pictures, across and upwards; behind the seam a picture begins anew.
+    // 0: the texture doesn't close
     __VN_Tcoord roundOf(const __VN_LclMap &texture) const
     {
         bool closesAcross = texture.method >= VN_T2D_CYLINDRICAL && !vn_endsAtSeam, closesUpwards = false;
@@ -112,7 +113,8 @@ static void setColour(const VN_RGBA &colour, float alpha)
     gl::c4f(parts);
 }
 
-// The model's matte value is the alpha of its materials: who shares one with a model of another value defines it anew.
+// A model's matte value becomes the alpha of its materials. If models with different values share a material, it is
+// defined anew for each of them.
 static void setAlpha(VN_ElemDict *dict, __VN_Material *material, float alpha, VN_GraphicProps *props)
 {
     if (!material || material->alpha == alpha)
@@ -143,7 +145,7 @@ int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props)
     return answer;
 }
 
-// Mattes are flat: black and clear where an object is held out, else as grey as the model is opaque.
+// Mattes have flat colours: black and transparent for a held-out object, else a grey that is the model's opacity.
 static void drawMatte(const VN_Tmesh::Look &look, float grey)
 {
     setColour({grey, grey, grey, 1}, grey);
@@ -151,7 +153,7 @@ static void drawMatte(const VN_Tmesh::Look &look, float grey)
         gl::drawarrays(part.arrays, gl::ARRAY_PLAIN);
 }
 
-// The visibility of a model can tell how the matte has it, whatever its own value is.
+// With useHiddenForMatte the model's visibility replaces its matte value.
 static float matteOf(VN_ElemDict *dict, const __VN_Model *model, const VN_GraphicProps *props)
 {
     const __VN_Elem *elem =
@@ -162,7 +164,7 @@ static float matteOf(VN_ElemDict *dict, const __VN_Model *model, const VN_Graphi
 
 static float surfaceOf(const gl::Arrays &arrays, const float (&place)[4][4])
 {
-    constexpr size_t enough = 256; // triangles: the others will be alike
+    constexpr size_t enough = 256; // triangles; they stand for all others
     const size_t count = arrays.corners.size() / 3, step = count / enough + 1;
     const VN_Vector axes[] = {{place[0][0], place[0][1], place[0][2]},
                               {place[1][0], place[1][1], place[1][2]},
@@ -179,14 +181,15 @@ static float surfaceOf(const gl::Arrays &arrays, const float (&place)[4][4])
     return sum * float(step);
 }
 
-// Of surfaces in one place, renders show the smaller model: a label on its box. So the larger ones sink deeper.
+// Where surfaces coincide, renders show the smaller model, such as a label on a box. So larger ones get a greater
+// depth.
 static float sinkOf(const VN_Tmesh::Look &look)
 {
     float place[4][4], surface = 0;
     gl::getmatrix(place);
     for (const VN_Tmesh::Part &part : look.parts)
         surface += surfaceOf(*part.arrays, place);
-    // In coarse steps, so that rounding doesn't tell instances of one model apart
+    // In coarse steps, so that rounding doesn't give instances of one model different values
     return surface > 0 ? std::clamp(roundf(log2f(surface) * 64) / 64 + 24, 0.0f, 48.0f) : 0;
 }
 

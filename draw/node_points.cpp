@@ -1,4 +1,4 @@
-// The points that stand for a node in the views, so that these can be framed on it: what is drawn, by the same show flags.
+// The points that a node shows in the views, so that a view can be framed on them. The show flags decide as in drawing.
 
 #include "draw/node_points.h"
 #include "core/anim/fcurve.h"
@@ -21,7 +21,7 @@
 
 namespace
 {
-// Passes points on, moved into the world
+// Passes points to the caller's function, in world coordinates
 struct Visitor {
     VN_PointFunc function;
     void **userData;
@@ -56,7 +56,7 @@ struct Visitor {
         }
         return 1;
     }
-    // Of a box, or of a square that has no depth
+    // The corners of a box, or of a square if depth is 0
     int corners(const VN_Vector &middle, float reach, float depth) const
     {
         for (const float x : {-reach, reach})
@@ -67,7 +67,7 @@ struct Visitor {
             }
         return 1;
     }
-    // Room for an icon
+    // The corners of a box that has room for an icon
     int around(const VN_Vector &at, float x = 1, float y = 1, float z = 1) const
     {
         point(at + VN_Vector{x, y, z}, 0);
@@ -122,14 +122,14 @@ static int visitShape(__VN_Model *model, bool selected, const Visitor &visit, in
     if (model->bboxDisp)
         return visit.box(model->bmin, model->bmax, placeOf(model));
     if (model->type == VN_MODELTYPE_METABALL) {
-        float place[4][4]; // which the ball changes
+        float place[4][4]; // a copy, since VN_metaballTraversePnts changes it
         VN_matrixCopy(placeOf(model), place);
         VN_metaballTraversePnts(static_cast<VN_Metaball *>(model->definition), place, selected && VN_shwInfl,
                                 visit.function, visit.userData);
         return 1;
     }
 
-    // A hull reaches further than the curve or surface that it holds.
+    // Control points can lie outside the curve or surface, so they are used if the hull is shown.
     const bool withHull =
         selected ? VN_shwLin || VN_shwPnt || VN_shwTag : VN_shwLinUns || VN_shwPntUns || VN_shwTagUns;
     int found = 0;

@@ -4,6 +4,6 @@
 
 struct __VN_GrafNode;
 
-// Calls the function for all points that stand for a node in the views, so that these can be framed on it. 1: there were some.
-// ownMatrix 0 but for instances
+// Calls the function for all points that a node shows in the views, so that a view can be framed on them. Returns 1 if
+// there were any. ownMatrix: pass 0, except for instances
 int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **userData, int ownMatrix);

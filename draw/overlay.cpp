@@ -96,7 +96,7 @@ static void drawSelected(const __VN_GrafNode &node, __VN_Model *model, bool with
         drawCentre(model);
 }
 
-// Arrows of a trim that is being set up
+// The arrows of a trim that the user is setting up
 static void drawSegments(const VN_NurbsSegments &segments)
 {
     for (int i = 0; i < segments.count; ++i) {
@@ -114,7 +114,7 @@ static void drawUnselected(const __VN_GrafNode &node, __VN_Model *model, bool wi
     if (VN_shwLinUns)
         vn_drawHull(model, false);
 
-    // These belong to the shape as it is seen.
+    // Trims and picked lines count as parts of the visible shape, so they are drawn even if the node isn't selected.
     const bool isCurve = model->type == VN_MODELTYPE_NURBS_CURVE;
     const VN_NurbsSegments *segments =
         isCurve ? static_cast<const __VN_NurbsCrv *>(model->definition)->auxRef : nullptr;
@@ -161,9 +161,9 @@ static void drawLattice(const __VN_GrafNode &node, const __VN_Model *model, VN_L
     gl::popmatrix();
 }
 
-// ---- All of it
+// ---- The whole overlay
 
-// Most of a scene has none: that has to be known quickly.
+// Most nodes of a scene have no overlay, so this test has to be fast.
 static bool hasOverlay(const __VN_GrafNode &node, const __VN_Model *model)
 {
     return node.selected || VN_shwPntUns || VN_shwTagUns || VN_shwLinUns ||
@@ -182,7 +182,7 @@ void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model, int markWidth)
     gl::pushmatrix();
     gl::multmatrix((hasShape && model->latdep ? model->latdep : model)->gmat);
     if (hasShape) {
-        // Points that a lattice moves aren't edited: its own are.
+        // The user edits a lattice's points, not the points of the mesh that it deforms.
         const bool withPoints = model->type != VN_MODELTYPE_MESH || !VN_isLatticeDeformed(model);
         if (node.selected)
             drawSelected(node, model, withPoints, markWidth);

@@ -6,37 +6,38 @@ struct __VN_GrafNode;
 struct __VN_Grafport;
 struct __VN_Model;
 
-// What is drawn over the lines of a model for whoever edits it: control points and the hulls between them, tagged points,
-// normals, the centre, where curves and surfaces begin, what a command changed, the lattice. The show flags
-// (core/database/settings.h) tell which, those with "Uns" for nodes that aren't selected.
+// Draws the editing overlay over a model's lines: control points and the hulls between them, tagged points, normals,
+// the centre, the starts of curves and surfaces, the parts that a command changed, the lattice. The show flags
+// (core/database/settings.h) choose among these; flags with "Uns" are for nodes that aren't selected.
 //
-// The overlay of a selected node lies in the planes of the selection and in its colours: 1 points, hulls and normals, 2
-// tagged points and starts, 3 the point that is dragged, 4 and 6 handles by their constraint, 5 changes and lattices, 6 curves on
-// surfaces. Any other node keeps the present colour. Both functions are called in the world's matrix.
+// The overlay of a selected node lies in the planes of the selection and has its colours: 1 points, hulls and normals,
+// 2 tagged points and starts, 3 the point that is dragged, 4 and 6 handles by their constraint, 5 changes and lattices,
+// 6 curves on surfaces. The overlay of any other node has the present colour. Call vn_drawOverlay and vn_drawRelations
+// with the world's matrix.
 //
-// markWidth: pixels of marked edges and changes, which lie on other lines; 0 as wide as all else
+// markWidth: width in pixels of marked edges and changes, which lie on other lines; 0: the present line width
 void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model, int markWidth = 0);
 
-// How many pixels lie between points of the model that follow each other: the median of some of them. In the model's matrix.
-// Without any that are seen they are far apart
+// The distance in pixels between successive points of the model: the median of a sample. Call with the model's matrix.
+// If no sampled point is visible, the result is large
 float vn_pixelsApart(const __VN_Model *model);
 
-// The polygons of a mesh that are selected, alone
+// Draws only the selected polygons of a mesh
 void vn_drawTaggedPolygons(const __VN_Model *model);
 
-// What ties the model to others, or tells how it behaves: the line to its father, constraints, its centre of mass. Leaves
-// any colour
+// Draws the model's relations and behaviour: the line to its father, constraints, its centre of mass. The present
+// colour may change
 void vn_drawRelations(const __VN_GrafNode &node, __VN_Model *model);
 void vn_drawIcon(
-    __VN_Model *model); // of a force or a control, which has no other shape; drawn with the relations
+    __VN_Model *model); // of a force or a control, which has no other shape; part of vn_drawRelations
 
-// ---- What a command marks while it runs
+// ---- Points and rows that a running command marks
 
-extern __VN_GrafNode *VN_mdlGrafnode;                   // whose point, or row of a patch, it is
+extern __VN_GrafNode *VN_mdlGrafnode;                   // the node of the marked point or patch row
 extern int32_t VN_mdlDragPoint;                         // 1: a point is being dragged
 extern int32_t VN_patchDelPoint;                        // 1: a row is chosen
-extern int32_t VN_patchDirection;                       // 0 row = index mod vNbPoints, 1 index / vNbPoints
-extern int32_t VN_patchRow, VN_patchRow2, VN_patchRow3; // = -1 none
+extern int32_t VN_patchDirection;                       // row: 0 = index mod vNbPoints, 1 = index / vNbPoints
+extern int32_t VN_patchRow, VN_patchRow2, VN_patchRow3; // -1: none
 
-// The support of the model's current texture
+// Draws the projection support of the model's current texture
 void vn_textureFunc(__VN_Grafport *view, __VN_GrafNode *node);

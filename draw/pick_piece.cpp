@@ -9,9 +9,9 @@
 int vn_pickPiece(__VN_Grafport *view, const float matrix[4][4], int count,
                  const std::function<void(int piece)> &draw)
 {
-    constexpr int NAMES = 32767; // they have 16 bits
+    constexpr int NAMES = 32767; // names have 16 bits
     for (int first = 0; first < count; first += std::min(NAMES, count - first)) {
-        short record[2] = {}; // the first hit; that others found no room is no matter
+        short record[2] = {}; // room for the first hit, the only one of interest
         gl::initnames();
         gl::pushmatrix();
         gl::pick(record, 2);

@@ -4,7 +4,7 @@
 
 struct __VN_Grafport;
 
-// The first of `count` pieces, from 0, that touches the pixels round the pointer; -1 = none. draw(piece) is called in
-// their order, in the world of the view after `matrix`.
+// Returns the first of `count` pieces, counted from 0, that touches the pixels round the pointer; -1: none. Calls
+// draw(piece) in the order of the pieces; `matrix` places them in the world of the view.
 int vn_pickPiece(__VN_Grafport *view, const float matrix[4][4], int count,
                  const std::function<void(int piece)> &draw);

@@ -21,7 +21,7 @@ static bool isShaded(int displayType)
     return displayType == VN_DISPLAY_SHADE || displayType == VN_DISPLAY_MATTE;
 }
 
-// Over a picture there are only two planes: one for what is selected, one for the rest.
+// Over a picture there are only two planes: one for selected objects, one for all others.
 static int overlayPlanes(int mask)
 {
     const bool hasFew = VN_bitPlanes == 8;

@@ -36,8 +36,8 @@
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
-// A scene in the current window: held-out objects first, then surfaces and lines, then what is selected once more, and
-// at last the lines of lights, waves and cameras.
+// Draws a scene into the current window: first held-out objects, then surfaces and lines, then the marks of the
+// selection, and at last the lines of lights, waves and cameras.
 
 int32_t VN_elementIsSelected = 0;
 
@@ -63,7 +63,7 @@ static int typeFromSettings(const VN_GraphicProps &props)
                      : props.texture.active ? SHADED | TEXTURED
                                             : SHADED;
     return props.icons && !props.material.matte ? type | WIRE
-                                                : type; // a matte shows what covers, nothing else
+                                                : type; // a matte shows surfaces only
 }
 
 static const std::unordered_set<const __VN_GrafNode *> *onlyModels = nullptr;
@@ -109,7 +109,7 @@ using Models = std::vector<Drawn<__VN_Model>>;
 
 // ---- Models ----
 
-// Lights that only some models take are off for the others.
+// Switches selective lights off for a model that they don't light, and with `back` on again.
 static void switchSelectiveLights(const __VN_Model *model, bool back)
 {
     for (int i = 0; i < VN_selLights.count; ++i) {
@@ -121,13 +121,13 @@ static void switchSelectiveLights(const __VN_Model *model, bool back)
 
 static void setLineColour(const __VN_Model *model, const __VN_GrafNode &node, const VN_GraphicProps &props)
 {
-    constexpr int BY_INDEX = 9; // of VN_changePointColor
+    constexpr int BY_INDEX = 9; // the first class of VN_changePointColor that is a colour index
     const bool hasPalette = props.icons && props.glbVar->palette && !props.inViewer && !node.keyColour,
                isBone = model->type == VN_MODELTYPE_JOINT && model->envInfo;
     if (node.selected && !(hasPalette && isBone))
         return VN_glColor4fv(white);
 
-    // Selected bones are told apart by their colours, as is the skin that they hold.
+    // Selected bones keep their own colours, which the skin that they hold shows too.
     if (hasPalette) {
         VN_changePointColor(BY_INDEX + (node.selected ? node.colour : node.colour & VN_unselectWM), 1);
         return;
@@ -158,7 +158,8 @@ static void drawLines(__VN_Model *model, const __VN_GrafNode &node, const VN_Gra
     VN_glLighting(1);
 }
 
-// Surfaces are filled on all cores, and each line has to wait for them: so a scene's lines come after all its surfaces.
+// All processors fill surfaces together, but each line has to wait for the surfaces before it. So all lines of a scene
+// are drawn after all surfaces.
 enum Parts { SURFACES = 1, LINES = 2, ALL = SURFACES | LINES };
 
 static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &node, VN_GraphicProps *props,
@@ -184,7 +185,7 @@ static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &
     return VN_DRAW_DONE;
 }
 
-// Objects that hold out what lies behind them: where they are, the scene stays.
+// Draws held-out objects first: the scene doesn't cover them.
 static bool drawMattes(VN_ElemDict *dict, const Models &models, VN_GraphicProps *props)
 {
     bool inUse = false;
@@ -192,7 +193,7 @@ static bool drawMattes(VN_ElemDict *dict, const Models &models, VN_GraphicProps 
         if (drawn.object->matteMode != 1)
             continue;
         if (!inUse && !VN_glEnableGMatte(props))
-            break; // this window has none
+            break; // this window can't draw mattes
         inUse = true;
         if (drawModel(dict, drawn.object, drawn.node(), props) != VN_DRAW_DONE)
             break;
@@ -222,7 +223,8 @@ static int drawModels(VN_ElemDict *dict, const Models &models, VN_GraphicProps *
                 answer = drawModel(dict, drawn.object, drawn.node(), props, parts);
     };
     draw(SURFACES, [](const __VN_GrafNode &node) { return !node.selected; });
-    // These have lines drawn on them, for which they leave room. So they come last, or others would show through them.
+    // Selected surfaces are displaced backwards so that their lines lie in front. They are drawn last, or others would
+    // show through them.
     gl::displacepolygon((props->dispType & WIRE) != 0);
     draw(SURFACES, [](const __VN_GrafNode &node) { return node.selected != VN_SELECTED_NOT; });
     gl::displacepolygon(0);
@@ -230,7 +232,8 @@ static int drawModels(VN_ElemDict *dict, const Models &models, VN_GraphicProps *
     return answer;
 }
 
-// Who edits looks wants to see them: there a box marks the selected surface, and nothing lies on it but tagged polygons.
+// In modules for materials and textures the user has to see the surface: there a box marks a selected model, and only
+// its tagged polygons are drawn over it.
 static bool keepsItsLook(const __VN_Model *model)
 {
     return VN_active == VN_MODULE_MATTER && VN_glbManip.target != VN_MANIP_TAG &&
@@ -258,7 +261,7 @@ static void drawSelection(const Models &models, const VN_GraphicProps &props)
                 if (!vn_modelHasSurface(shown))
                     return;
                 const bool isBox = keepsItsLook(shown);
-                // Of a fine surface, lines of that width would leave nothing to be seen.
+                // Lines of that width would cover a fine surface completely.
                 const bool isFine = !isBox && vn_pixelsApart(shown) < float(4 * width);
                 gl::linewidth(isFine ? 1 : width);
                 isBox ? drawBox(shown) : vn_modelDrawLines(shown, 1);
@@ -269,10 +272,10 @@ static void drawSelection(const Models &models, const VN_GraphicProps &props)
 
 static void drawOverlays(const Models &models, const VN_GraphicProps &props)
 {
-    // A little nearer than they are: a point is wider than the corner that it marks.
+    // The overlay is drawn slightly nearer to the eye, since a point is wider than the corner that it marks.
     constexpr int NEARER = gl::Z_FAR >> 15;
     gl::lsetdepth(0, gl::Z_FAR - NEARER);
-    const int markWidth = props.dispType & SHADED ? int(props.highlightWidth) : 0; // as drawSelection's lines
+    const int markWidth = props.dispType & SHADED ? int(props.highlightWidth) : 0; // as in drawSelection
     VN_glLighting(0);
     for (const auto &drawn : models) {
         const __VN_GrafNode &node = drawn.node();
@@ -290,9 +293,9 @@ static void drawOverlays(const Models &models, const VN_GraphicProps &props)
     gl::lsetdepth(0, gl::Z_FAR);
 }
 
-// ---- What isn't a model ----
+// ---- Lights and cameras ----
 
-// A spot light has two elements: itself and its interest.
+// A spot light has two elements: the light and its interest.
 static void drawLight(const __VN_Elem &elem, light *source)
 {
     VN_glColor4fv(elem.grafNode->selected ? white : lightColour);
@@ -305,7 +308,7 @@ static void drawWave(const __VN_Elem &elem, wave_list_struct *wave)
     vn_drawWave(wave);
 }
 
-// The scene's camera, when it is seen from outside
+// The scene's camera, drawn when another camera looks at it
 static void drawCamera(VN_Camera *camera)
 {
     for (const VN_GrafType part : {VN_GRAF_CAMERA_INTEREST, VN_GRAF_CAMERA}) {
@@ -340,7 +343,7 @@ static void startFog(const VN_GraphicProps &props)
 
 namespace
 {
-// Glyphs take their colours from the palette while one lives.
+// While it lives, glyphs take their colours from the palette.
 class ShadedView
 {
   public:
@@ -402,7 +405,7 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
     return answer;
 }
 
-// A lattice stands where the model does that it deforms.
+// A lattice is drawn at the position of the model that it deforms.
 static void drawLattice(VN_ElemDict *dict, __VN_Elem *elem)
 {
     const __VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_BRANCH_LATTICE);
@@ -438,7 +441,7 @@ int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, 
         vn_cameraProject(static_cast<VN_Camera *>(camera->data), props);
 
     props->dispType = typeFromSettings(*props);
-    const bool isLattice = chapter == VN_cid.id[VN_CHAP_LATTICES]; // which has no node of its own
+    const bool isLattice = chapter == VN_cid.id[VN_CHAP_LATTICES]; // a lattice has no node of its own
     const bool exists = elem && elem->deleteState == VN_ELEM_LIVE && elem->data;
     if (!exists || (!isLattice && !isDrawn(elem)))
         return VN_DRAW_DONE;
@@ -462,7 +465,7 @@ int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, 
 
 void VN_performanceDraw(const char *label)
 {
-    static constexpr int FRAMES = 7; // in one measurement
+    static constexpr int FRAMES = 7; // in one measurement of the speed
     static char rate[40] = "";
     static int count = 0;
     static double since = -1;

@@ -11,18 +11,18 @@ struct VN_Camera;
 struct VN_ElemDict;
 struct VN_GraphicProps;
 
-// Draws a scene into the current window. The answers are VN_DrawAnswer and the numbers beside it (gprops.h).
+// Draws a scene into the current window. Returns VN_DrawAnswer and the numbers beside it (gprops.h).
 
 int VN_preprocessALL(VN_ElemDict *dict,
-                     VN_GraphicProps *props); // what all shown models need; 0 when shading is off
+                     VN_GraphicProps *props); // prepares the surfaces of all shown models; returns 0 if shading is off
 
 int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props);
-extern int32_t VN_elementIsSelected; // of a shaded scene, what is being drawn; VN_sceneDraw writes it
+extern int32_t VN_elementIsSelected; // of the model being drawn; written by VN_sceneDraw
 
-// The average of several drawings. camera null: the active one
+// Draws the scene several times and shows the average. camera null: the active camera
 int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props);
 
-// While one lives, scenes are drawn with only some of their models: where only a part of a picture is drawn again
+// While it lives, scenes are drawn with only these models: for redrawing a part of a picture
 class vn_OnlyModels
 {
   public:
@@ -31,17 +31,17 @@ class vn_OnlyModels
     vn_OnlyModels(const vn_OnlyModels &) = delete;
 };
 
-// ---- Parts of it
+// ---- Parts of a scene
 
 void VN_camPerspective(VN_Camera *camera, VN_GraphicProps *props); // loads projection and viewing
 int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, int recurse,
                 VN_GraphicProps *props);
 void VN_modelDraw(__VN_Model *model, int withBrothers);
-void VN_lightDrawWire(light *source, int interest); // interest 1: a spot light's interest instead
-void VN_setWirePass(int on);                        // scenes are shown without surfaces while on
-void VN_performanceDraw(const char *label);         // drawing speed over the scene; label may be null
+void VN_lightDrawWire(light *source, int interest); // interest 1: draws a spot light's interest instead of the light
+void VN_setWirePass(int on);                        // 1: scenes are drawn without surfaces until it is called with 0
+void VN_performanceDraw(const char *label);         // shows the drawing speed over the scene; label may be null
 
-// The element of a chapter that is seen nearest in a rectangle of the current window, corners included, as its camera (null:
-// the active one) sees the scene; null: none
+// Returns the element of a chapter that `camera` sees nearest in a rectangle of the current window, corners included;
+// null: there is none. camera null: the active camera
 __VN_Elem *VN_elemPick(VN_ElemDict *dict, __VN_Elem *camera, int chapter, VN_GraphicProps *props, int left,
                        int right, int bottom, int top); // for effects: no program here calls it

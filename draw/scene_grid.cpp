@@ -10,7 +10,7 @@
 #include "draw/scene_parts.h"
 #include "platform/gl/gl.h"
 
-// The grid that a scene stands on, and the three axes in the corner of its picture.
+// The scene's grid, and the three axes in the corner of the picture.
 
 namespace
 {
@@ -19,16 +19,16 @@ struct Range {
 };
 } // namespace
 
-// A front, top or right view that the camera control has turned no longer looks along its axis.
+// Whether the user has turned a front, top or right view so that it no longer looks along its axis.
 static bool isTurned(const VN_Camera &camera, int axis)
 {
-    constexpr float rounding = 0.01f; // of a camera that was moved
+    constexpr float rounding = 0.01f; // tolerance for the rounding of moved cameras
     return camera.viewType >= VN_VIEW_FRONT && camera.viewType <= VN_VIEW_RIGHT &&
            std::fabs((&camera.position.x)[axis] - (&camera.interest.x)[axis]) > rounding;
 }
 
-// What the view shows of an axis, from a whole step on; a view without limits gets twenty steps to each side, and one that is
-// turned more than its size tells
+// The visible range of an axis, from a whole step on. Perspective views get twenty steps to each side; turned views get
+// more than their size
 static Range shownOf(const VN_Camera &camera, int axis, float size, float step)
 {
     if (camera.mode == VN_CAMERA_PERSPECTIVE)
@@ -42,7 +42,7 @@ static Range shownOf(const VN_Camera &camera, int axis, float size, float step)
     return {std::floor(low / step) * step, low + size};
 }
 
-// More lines than this are a grey surface.
+// With more lines than this the grid would be a grey surface.
 static int linesIn(const Range &range, float step)
 {
     static constexpr float MOST = 100;
@@ -88,7 +88,7 @@ void vn_drawSceneAxes(const VN_GraphicProps &props)
         {{1, 0, 0}, "X", {1, 0, 0, 1}}, {{0, 1, 0}, "Y", {0, 1, 0, 1}}, {{0, 0, 1}, "Z", {0, 0, 1, 1}}};
     static constexpr float black[4] = {0, 0, 0, 1};
 
-    // Turned as the scene is, in a square of its own
+    // The axes are turned as the scene is, in a small square viewport
     float place[4][4], view[4][4], before[4][4];
     VN_camMat(props.camera, place);
     std::fill_n(place[3], 3, 0.0f);
@@ -99,7 +99,7 @@ void vn_drawSceneAxes(const VN_GraphicProps &props)
     VN_glLighting(0);
     VN_pushViewport();
     gl::viewport(0, 80, 0, 80);
-    gl::mmode(gl::MSINGLE); // the scene's projection stays
+    gl::mmode(gl::MSINGLE); // keeps the scene's projection
     gl::pushmatrix();
     gl::ortho(-1.5f, 1.5f, -1.5f, 1.5f, -2, 2);
     gl::multmatrix(view);

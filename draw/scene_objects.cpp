@@ -1,4 +1,4 @@
-// What a scene holds beside its models, as lines: lights, waves, cameras. The colour is the caller's.
+// Draws lights, waves and cameras as lines. The caller sets the colour.
 
 #include <algorithm>
 #include <cmath>
@@ -42,7 +42,7 @@ static void drawRay(float x1, float y1, float z1, float x2, float y2, float z2)
     gl::draw(x2, y2, z2);
 }
 
-// As far as the light falls, with the opening in radians
+// The cone of a light up to its range; `opening` in radians
 static void drawCone(float opening, float end)
 {
     constexpr float nearest = 0.1f, pi = std::numbers::pi_v<float>;
@@ -60,7 +60,7 @@ static void drawCone(float opening, float end)
     }
 }
 
-// What a spot lights fully, and round it what it lights less and less
+// The inner cone that a spot lights fully, and the outer one where its light falls off
 static void drawSpotCones(const light *source)
 {
     if (length(source->interest - source->position) <= 1e-4f || !(source->end > 0.1f))
@@ -80,7 +80,7 @@ static void drawInterest(const light *source, const __VN_GrafNode *node)
 {
     drawCross(source->interest);
 
-    // Of a light that is selected itself its own node draws the cone.
+    // If the light itself is selected, its own node draws the cone.
     const __VN_GrafNode *spot = node ? node->next : nullptr;
     if (VN_shwCon && node && node->selected && spot && spot->type == VN_GRAF_SPOT && !spot->selected)
         drawSpotCones(source);

@@ -1,4 +1,4 @@
-// No program here calls this: it is for effects.
+// View matrices for effects: no program here calls these functions.
 
 #include "draw/view_matrix.h"
 
@@ -9,7 +9,7 @@
 #include "platform/gl/gl.h"
 #include "platform/gl/matrix.h"
 
-static constexpr float LEAST = 1e-6f; // extent of a projection
+static constexpr float LEAST = 1e-6f; // smallest extent of a projection
 static constexpr double TENTH = 3.14159265358979323846 / 1800;
 
 static void put(const gl::Matrix &matrix, float out[4][4])
@@ -93,7 +93,7 @@ void VN_matrixGlPerspective(float fovy, float aspect, float zNear, float zFar, f
 
 // ---- Viewing ----
 
-// The azimuth turns a point first, the distance moves it away last.
+// The azimuth is applied to a point first, the distance last.
 void VN_matrixGlPolarview(float distance, float azimuth, float incidence, float twist, float out[4][4])
 {
     float step[4][4], sum[4][4];
@@ -119,7 +119,7 @@ struct Bounds {
     float left, right, bottom, top;
 };
 
-// The aspect scales the opening as an angle, not its tangent: pictures made so far fit together that way.
+// The aspect scales the opening as an angle, not its tangent, so that new pictures match those already made.
 static Bounds stereoFrustum(float fovy, float aspect, float zNear, float convergence, float offset)
 {
     const float high = static_cast<float>(std::tan(fovy * TENTH / 2)) * zNear;

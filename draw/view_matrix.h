@@ -2,14 +2,14 @@
 
 #include "core/system/vector.h"
 
-// For effects, no program here uses them.
+// For effects: no program here calls these functions.
 //
-// The matrices that the drawing layer's projection and viewing calls make, as data. Angles are in TENTHS of a
-// degree unless the name says Deg. A projection whose extent or opening is below 1e-6 gives the identity.
+// They compute the matrices of the drawing layer's projection and viewing calls. Angles are in TENTHS of a degree
+// unless the name says Deg. A projection whose extent or opening is below 1e-6 gives the identity.
 
 void vn_matrixGlTranslate(float x, float y, float z, float out[4][4]);
 void vn_matrixGlScale(float x, float y, float z, float out[4][4]);
-void vn_matrixGlRot(float angle, char axis, float out[4][4]); // 'x', 'y', 'z'; another: the identity
+void vn_matrixGlRot(float angle, char axis, float out[4][4]); // 'x', 'y' or 'z'; any other axis gives the identity
 void vn_matrixGlRotDeg(float degrees, char axis, float out[4][4]);
 
 void VN_matrixGlOrtho2(float left, float right, float bottom, float top, float out[4][4]);
@@ -23,13 +23,13 @@ void VN_matrixGlPolarview(float distance, float azimuth, float incidence, float 
 void VN_matrixGlLookat(float ex, float ey, float ez, float rx, float ry, float rz, float twist,
                        float out[4][4]);
 
-// One eye's view: the eye stands `offset` aside, and both views agree at the distance `convergence` (0: they
-// stay parallel). The first sets the projection of the current window.
+// The view of one eye, which stands `offset` aside. The views of both eyes meet at the distance `convergence`; 0: they
+// stay parallel. VN_stereoPerspective sets the projection of the current window.
 void VN_stereoPerspective(float fovy, float aspect, float zNear, float zFar, float convergence, float offset);
 void VN_matrixStereoPerspective(float fovy, float aspect, float zNear, float zFar, float convergence,
                                 float offset, float out[4][4]);
 
-// Between a viewport (x1, x2, y1, y2), with its range of z, and -1 .. 1.
+// Converts between a viewport (x1, x2, y1, y2) with its range of z, and the range -1 .. 1.
 void VN_viewportToNormalized(float x, float y, float z, const float viewport[4], float zMin, float zMax,
                              VN_Vector *out);
 void VN_viewportToNormalized2D(float x, float y, const float viewport[4], float *outX, float *outY);

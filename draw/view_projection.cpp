@@ -13,9 +13,9 @@
 #include "draw/view_projection.h"
 #include "platform/gl/gl.h"
 
-// What the camera of a view sees, as the drawing layer's matrices, and views as what is drawn into
+// Sets the projection of a view's camera in the drawing layer, and makes a view the target of drawing
 
-// A picture behind the scene that is larger than the view area: the view is cut out of it.
+// Whether the picture behind the scene is larger than the view area, so that the view shows only a part of it.
 static bool showsPartOfPicture(const __VN_Grafport &view)
 {
     return view.zoomed && view.rotoSettings.dovFit == 2 && !view.camera->pictureFit;
@@ -27,7 +27,7 @@ static void followShape(VN_Camera *camera, const VN_Irect &area)
     if (height == 0 || width == 0)
         return;
     const float shape = std::fabs(width / height);
-    if (camera->aspectScale == 0) // just read
+    if (camera->aspectScale == 0) // the camera was just read from a file
         camera->aspectScale = camera->aspect / shape;
     camera->aspect = shape * camera->aspectScale;
 }
@@ -84,7 +84,7 @@ static void setViewing(const VN_Camera &camera)
     if (std::fabs(from.x - to.x) >= 0.0001f || std::fabs(from.z - to.z) >= 0.0001f)
         return gl::lookat(from.x, from.y, from.z, to.x, to.y, to.z, int(10 * roll));
 
-    // Straight down or up, where a direction can't tell how the camera is turned
+    // Looking straight up or down, the direction doesn't determine the camera's roll.
     gl::rot(float(-roll), 'z');
     gl::rot(from.y > to.y ? 90.0f : -90.0f, 'x');
     gl::translate(-from.x, -from.y, -from.z);
@@ -117,7 +117,8 @@ static bool inOwnWindow(const __VN_Grafport &view)
     return view.glWindow > 0;
 }
 
-// World to the normalised view. Where the layer keeps projection and viewing apart, it only tells one of them.
+// The matrix from the world to the normalised view. In a layer with separate matrices getmatrix returns only one of
+// them.
 static void wholeMatrix(__VN_Grafport *view, float matrix[4][4])
 {
     if (gl::getmmode() == gl::MSINGLE)
@@ -148,7 +149,7 @@ void vn_matrixViewport(__VN_Grafport *view, int x1, int x2, int y1, int y2)
     VN_matrixMultiply(matrix, pixels, view->camera->screenMatrix);
 }
 
-// A picture behind the scene may reach beyond the view: the view then shows a part of what the camera sees.
+// A picture behind the scene may be larger than the view: then the view shows only a part of what the camera sees.
 static VN_Irect areaInOwnWindow(const __VN_Grafport &view)
 {
     const VN_Irect &area = view.viewport, &picture = view.viewportCopy;
@@ -195,14 +196,14 @@ int VN_pointProjection(const VN_Vector *point, const float matrix[4][4], int *x,
     if (!(std::fabs(w) > 1e-7f) || !(std::fabs(column(2) / w) <= 1))
         return 0;
 
-    // Points far beside the view stay beside it.
+    // Clamped, so that the conversion to int can't overflow.
     const auto pixel = [](float value) { return int(std::clamp(value, -1e9f, 1e9f)); };
     *x = pixel(column(0) / w);
     *y = pixel(column(1) / w);
     return 1;
 }
 
-// ---- Views as what is drawn into ----
+// ---- Views as the target of drawing ----
 
 namespace
 {

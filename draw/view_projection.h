@@ -3,14 +3,14 @@
 struct __VN_Grafport;
 struct VN_Vector;
 
-// What a view's camera sees becomes the projection of the window that is drawn into.
+// Makes the projection of a view's camera that of the window that is drawn into.
 
-// Both nest: VN_unsetGrafport ends either
+// Calls of the two may be nested; VN_unsetGrafport ends the last one
 void VN_setGrafport(__VN_Grafport *view);
-void vn_softSetGrafport(__VN_Grafport *view); // as lines, into the present window
+void vn_softSetGrafport(__VN_Grafport *view); // for a wire view, drawn into the present window
 void VN_unsetGrafport();
 
-// ---- Its parts
+// ---- Steps of VN_setGrafport
 
 struct VN_Frect {
     float left, right, bottom, top;
@@ -18,11 +18,11 @@ struct VN_Frect {
 
 void VN_prepareViewport(__VN_Grafport *view); // does nothing
 void VN_setView(__VN_Grafport *view, int x1, int x2, int y1, int y2, int setViewport);
-void VN_computePersProj(__VN_Grafport *view, VN_Frect *window); // at the near plane
-void VN_setProjectionMatrix(__VN_Grafport *view);               // multiplies a pick region set before
-void vn_matrixViewport(__VN_Grafport *view, int x1, int x2, int y1, int y2); // the camera's screenMatrix
+void VN_computePersProj(__VN_Grafport *view, VN_Frect *window); // the extent of the view volume at the near plane
+void VN_setProjectionMatrix(__VN_Grafport *view);               // multiplies onto a pick region that was set before
+void vn_matrixViewport(__VN_Grafport *view, int x1, int x2, int y1, int y2); // computes the camera's screenMatrix
 
-// ---- From the world to the screen, by a screenMatrix
+// ---- From the world to the screen, by a camera's screenMatrix
 
-// 0 in front of or behind what the camera sees, x and y are -10; truncates toward 0
+// Returns 0 if the point lies before or behind the view volume; x and y are then -10. Rounds toward 0
 int VN_pointProjection(const VN_Vector *point, const float matrix[4][4], int *x, int *y);

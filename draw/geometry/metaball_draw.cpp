@@ -1,4 +1,4 @@
-// Metaballs as wire: the surface of a system by its cross-sections, a ball by its outlines.
+// Draws metaballs as wires: the surface of a system as cross-sections, a ball as outlines.
 
 #include <cfloat>
 

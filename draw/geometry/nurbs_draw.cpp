@@ -12,7 +12,7 @@
 #include "platform/gl/gl.h"
 #include "platform/gl/point_arrays.h"
 
-// NURBS as the views show them, and what of them is under the pointer
+// Draws NURBS curves and surfaces, and finds the part under the pointer
 
 // --- curves
 
@@ -26,8 +26,8 @@ static std::vector<VN_Vector> makeSamples(const __VN_NurbsCrv &curve)
     return samples;
 }
 
-// They take long, and are the same in all views and in the next picture: those of some thousand curves stay. Valid until the next
-// call
+// Samples of a curve, from a cache of some thousand curves: sampling is slow, and all views and later pictures need the
+// same samples. The reference is valid until the next call
 static const std::vector<VN_Vector> &samplesOf(const __VN_NurbsCrv &curve)
 {
     struct Kept {
@@ -43,7 +43,7 @@ static const std::vector<VN_Vector> &samplesOf(const __VN_NurbsCrv &curve)
     digest.addNurbs(curve);
     digest.add(curve.dir.start);
     digest.add(curve.dir.end);
-    Kept &kept = all[digest.value() / 2 % all.size()]; // its last bit is always set
+    Kept &kept = all[digest.value() / 2 % all.size()]; // the last bit of a digest is always set
     if (std::exchange(kept.madeFrom, digest.value()) != digest.value())
         kept.samples = makeSamples(curve);
     return kept.samples;
@@ -93,7 +93,7 @@ int VN_nurbsCrvHit(__VN_Grafport *view, __VN_NurbsCrv *curve, const float matrix
 
 // --- surfaces
 
-// Every stride-th control point, and the first one again where they close
+// Draws every stride-th control point, and the first one again if the leg closes
 static void drawLeg(const VN_NurbsPoint *points, int count, int stride, bool closed)
 {
     gl::bgnline();
@@ -140,7 +140,7 @@ int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][
     for (int i = 0; i < srf->noLines; ++i)
         all += srf->lines[i].noPoints;
 
-    // They come in order: `point` is the one of the line from which the piece leads to the next.
+    // vn_pickPiece calls in order, so `line` and `point` move on by one step in each call.
     const VN_NurbsLine *line = srf->lines;
     int point = 0;
     const int place = vn_pickPiece(view, matrix, int(std::min<int64_t>(all, INT32_MAX)), [&](int) {
@@ -162,9 +162,9 @@ int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][
     return 1;
 }
 
-// --- what was hit
+// ---- Finding the line of a hit
 
-// The part of a trim that the picked place belongs to, among those that leave out the border; -1 none
+// The part of a trim to which the picked point belongs, counted without the parts on the border; -1: none
 static int trimPieceAt(VN_NurbsSrf *srf, int trim, const VN_NurbsLinePoint &picked)
 {
     int count = 0, nearest = -1;
@@ -201,7 +201,7 @@ void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *cur
     if (line == end || hit < 0)
         return;
 
-    // A trim that runs along the border stands for the line there.
+    // A trim along the border counts as the border line, which has constant u or v.
     const VN_NurbsLinePoint &point = line->points[hit];
     *kind = line->kind;
     if (line->kind == VN_LINE_TRIM && isAtEnd(point.u, srf->uDir))

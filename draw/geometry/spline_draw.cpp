@@ -7,7 +7,7 @@
 #include "draw/pick_piece.h"
 #include "platform/gl/gl.h"
 
-// Curves as the views show them: `step` straight pieces for a segment that bends.
+// Draws splines: a segment that bends becomes `step` straight pieces.
 
 static bool isStraight(const VN_Spline *spline, int segment)
 {
@@ -22,7 +22,8 @@ static void addVertex(vn_Lanes place)
     gl::v3f(&point.x);
 }
 
-// A segment's points but its start, which ends the segment before; only its first `steps` pieces
+// Adds the points of a segment up to its first `steps` pieces. Without withStart its first point is left out, as the
+// end of the segment before
 static void addSegment(const VN_Spline *spline, int segment, bool withStart, int steps)
 {
     VN_Vector points[4];
@@ -69,7 +70,8 @@ void VN_splineDraw(VN_Spline *spline)
     gl::endline();
 }
 
-// Whoever moves a key of a b-spline or cardinal curve marks the three behind it too: its last key tells of a segment.
+// A moved key of a b-spline or cardinal curve also marks the three keys behind it, so a segment's last key tells
+// whether the segment has changed.
 static bool isModified(const VN_Spline *spline, int segment)
 {
     const auto marked = [&](int offset) {

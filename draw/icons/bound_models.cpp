@@ -1,4 +1,4 @@
-// The models that bound what a joint may take, and the zones of its bends, as the user makes and sees them.
+// Models that bound the points which a joint may take, and the limits of the bone's rigid part.
 
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/skeleton.h"
@@ -23,7 +23,7 @@ static bool isEllipsoid(VN_AlgoType kind)
            kind == VN_ALGO_ELLIPSOID_FORCING;
 }
 
-// As long as the bone, round its middle
+// Makes a bound as long as the bone, at its middle
 static void addBound(__VN_Model *bone, VN_AlgoType kind)
 {
     const __VN_Model *end = vn_boneEnd(bone);
@@ -57,7 +57,7 @@ void VN_envJntAssBoundCreate(__VN_Model *model, VN_AlgoType kind, int recursive)
     if (!model || !model->envInfo || !vn_isEnvelopeSkeleton(model))
         return;
 
-    // The sons of before: bounds are added to them.
+    // Joints below come first, since addBound adds to the model's sons.
     for (__VN_Model *son = recursive ? model->son : nullptr; son; son = son->brother)
         VN_envJntAssBoundCreate(son, kind, 1);
     if (!vn_modelIsChainRoot(model))
@@ -93,13 +93,13 @@ void VN_envJntAssBoundDraw(__VN_Model *bound)
 
     gl::pushmatrix();
     if (shape->nbVertices != 8)
-        gl::rot(90, 'z'); // a cylinder stands on Y, the bone lies along X
+        gl::rot(90, 'z'); // a cylinder's axis is Y, the bone lies along X
     VN_meshDraw(shape);
     gl::popmatrix();
     VN_meshDispose(&shape);
 }
 
-// A ring across the bone at both ends of what stays straight
+// Draws a ring across the bone at both ends of its rigid part
 void VN_envJntAreaLimDraw(__VN_Model *joint)
 {
     const __VN_Model *end = joint ? vn_boneEnd(joint) : nullptr;

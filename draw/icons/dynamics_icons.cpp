@@ -1,4 +1,4 @@
-// The icons of what acts on bodies, and marks at their centres of mass.
+// Icons of forces and controls that act on bodies, and marks at centres of mass.
 
 #include <algorithm>
 #include <math.h>
@@ -34,7 +34,7 @@ static void drawStrip(std::initializer_list<VN_Vector> points)
 
 // ---- Centres of mass
 
-// Half the mark's length along each axis: no more than the body's, or marks would hide scenes in metres.
+// Half the mark's length along each axis. It is no longer than the body, or marks would hide scenes measured in metres.
 static VN_Vector markSize(__VN_Model *model)
 {
     const bool isDynamic = model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_MODEL;
@@ -66,7 +66,7 @@ void VN_dynaCdmDraw(__VN_Model *model)
     if (model->phyProps)
         drawCentre(model, model->phyProps->cdm);
     if (model->chnVars && model->type != VN_MODELTYPE_NULL)
-        drawCentre(model, model->chnVars->cdm); // with all that hangs below it
+        drawCentre(model, model->chnVars->cdm); // the centre of mass of the model with all its descendants
 }
 
 // ---- Icons
@@ -89,7 +89,7 @@ static void drawLetter(char letter)
     }
 }
 
-// Along Y, from a small pyramid; head: where it ends
+// An arrow's shaft along Y, which starts with a small pyramid; head: where the shaft ends
 static void drawShaft(float length, float side)
 {
     drawStrip({{0, 0, 0}, {0, length, 0}});
@@ -113,7 +113,7 @@ static void drawArrow(float length)
     drawHead(length, length - 0.2f * side);
 }
 
-// Of controls that give a model a speed: never shorter than 1
+// For controls that set a speed. The arrow is never shorter than 1
 static void drawSpeedArrow(float speed, bool turns)
 {
     const float side = speed >= 0 ? 1 : -1, length = speed + side, back = length - 0.2f * side;
@@ -133,7 +133,7 @@ static void drawSpeedArrow(float speed, bool turns)
     }
 }
 
-// A circle across the X axis, where the blades are drawn
+// A circle across the X axis, at the blades
 static void drawRing(float at, float radius)
 {
     const Pushed pushed;
@@ -191,7 +191,7 @@ void VN_dynaConstraintDraw(__VN_Model *icon)
     const Pushed pushed;
     gl::translate(icon->gtrs.x, icon->gtrs.y, icon->gtrs.z);
 
-    // Letters stay upright, however the icon is turned.
+    // Letters stay upright even if the icon is turned.
     if (icon->role == VN_ALGO_GRAVITY || icon->role == VN_ALGO_DEF_GRAVITY)
         drawLetter('G');
     else if (icon->role == VN_ALGO_FORCE)
@@ -220,7 +220,7 @@ void VN_dynaConstraintDraw(__VN_Model *icon)
     }
 }
 
-// ---- Their boxes, which the icon's scaling makes as large as what is drawn
+// ---- Bounding boxes, which the icon's scaling makes as large as the drawn icon
 
 void VN_dynaConstraintBounding(__VN_Model *icon, VN_Vector *min, VN_Vector *max)
 {

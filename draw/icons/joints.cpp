@@ -4,7 +4,7 @@
 #include "draw/icons.h"
 #include "platform/gl/gl.h"
 
-// A double pyramid along the bone
+// Draws the bone as a double pyramid
 void VN_skeJointDraw(__VN_Model *joint, int drawCentre)
 {
     const float tip = joint->son ? joint->son->trans.x : 0, back = joint->gscl.x > 0 ? -0.25f : 0.25f;

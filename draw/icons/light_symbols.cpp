@@ -1,4 +1,4 @@
-// Lights without a model of their own, as the views show them: lines in the colour that is set
+// Icons of lights, drawn as lines in the present colour
 
 #include <math.h>
 
@@ -15,7 +15,7 @@ static void line(VN_Vector from, VN_Vector to)
     draw(to.x, to.y, to.z);
 }
 
-// Four meridians about the Y axis, the equator and two parallels. The frame is left turned.
+// Four meridians about the Y axis, the equator and two parallels. The present matrix stays turned.
 static void drawGlobe()
 {
     circ(0, 0, 1);
@@ -32,7 +32,7 @@ static void drawGlobe()
     }
 }
 
-// From the origin towards the light, with an arrow head at the origin, since its place is only a direction.
+// A line from the origin towards the light. The arrow head is at the origin, since the light has only a direction.
 void VN_drawInfLight(light *lig)
 {
     const VN_Vector place = lig->position, tip = place * 0.2f;

@@ -1,4 +1,4 @@
-// Markers in the space of whatever they belong to: axes at a centre, a null object, a box.
+// Markers in the present coordinates: axes at a centre, a null object, a box.
 
 #include "core/model/graflist/colour.h"
 #include "core/system/vector.h"
@@ -48,7 +48,7 @@ void VN_drawCenter()
     drawAxes(1);
 }
 
-// With a corner of a cube, so that it differs from the centre of the whole model
+// Has the corner of a cube, to differ from the centre of the whole model
 void VN_drawPolyCenter()
 {
     constexpr float s = 0.25f;

@@ -1,5 +1,5 @@
-// Marks of a model's parts: edges of meshes by what is special about them, where curves and surfaces begin, and what the
-// last command changed.
+// Marks on a model's parts: special edges of meshes, the starts of curves and surfaces, and the changes of the last
+// command.
 
 #include <algorithm>
 #include <stdlib.h>
@@ -24,7 +24,7 @@ static void addEdge(vn_Segments *edges, const VN_Mesh &mesh, const VN_Edge &edge
 
 static void drawMarkedEdges(const VN_Mesh &mesh)
 {
-    // The first that an edge has
+    // An edge with several flags takes the colour of the first
     const struct {
         int flag, colour;
     } marks[] = {{VN_EDGE_SELECTED, VN_select6WM},
@@ -49,7 +49,7 @@ static void drawMarkedEdges(const VN_Mesh &mesh)
     edges.draw();
 }
 
-// ---- Where parameters begin: the first line of each family, and the first step of all that cross it
+// ---- Starts of parameters: the first line of each direction, and the first step of all lines that cross it
 
 static void drawPolyline(const VN_Vector *points, int count)
 {

@@ -1,4 +1,4 @@
-// Control points as small squares, which keep their size whatever the view: they are letters of a font of their own.
+// Control points as small squares that have the same size in any view: they are letters of a font.
 
 #include <algorithm>
 #include <array>
@@ -59,17 +59,17 @@ class Marks
     ~Marks() { gl::font(fontBefore); }
     Marks(const Marks &) = delete;
 
-    // Where lines fade with their depth, letters have no colour.
+    // Depth-cued views can't colour letters.
     static bool canBeSeen() { return VN_currentDisplayType != VN_DISPLAY_DEPTH; }
 
-    // Over a surface, points that touch would hide it: these get smaller.
+    // Reduces the marks if points lie close together, since touching marks would hide the surface.
     static void fit(float pixelsApart)
     {
         constexpr float touching = 7, crowded = 4;
         reduction = pixelsApart < crowded ? 2 : pixelsApart < touching ? 1 : 0;
     }
 
-    // Of many points at once, in the present colour
+    // Draws the marks of many points at once, in the present colour
     static void draw(const vn_PointRun &run, Mark mark)
     {
         gl::drawsquares({reinterpret_cast<const float *>(run.first), size_t(run.count), run.stride},
@@ -138,7 +138,7 @@ static bool isDragging(const __VN_GrafNode &node)
     return VN_mdlDragPoint && &node == VN_mdlGrafnode;
 }
 
-// While a command lets rows be picked
+// Whether the point is in the row that a command lets the user pick
 static bool isInPickedRow(const __VN_GrafNode &node, const __VN_Model *model, int point)
 {
     if (model->type == VN_MODELTYPE_PATCH && VN_patchDelPoint && &node == VN_mdlGrafnode) {
@@ -180,7 +180,7 @@ static void drawSelectedPoint(const VN_Vector &place, bool tagged)
     }
 }
 
-// In the colour of the joint that holds most of it
+// Has the colour of the joint with the largest weight
 static void drawSkinPoint(__VN_Model *model, int point, const VN_Vector &place, bool tagged)
 {
     if (tagged) {
@@ -201,7 +201,7 @@ static void highlightPoint(const VN_Vector &place)
 
 // ---- Bezier handles
 
-// Handles that don't mirror each other have colours of their own.
+// Handles that don't mirror each other have a different colour.
 static int handleColour(const VN_SplineKey &key)
 {
     switch (key.constraint) {
@@ -234,7 +234,7 @@ static void drawHandles(const VN_Spline &spline, bool selected, bool withLines, 
 
 // ---- Points
 
-// The outer keys of an open curve may follow their neighbours: nobody edits these.
+// The outer keys of an open curve may follow their neighbours; the user can't edit such keys.
 static int phantomsOf(const __VN_Model *model)
 {
     const auto *spline =
@@ -242,7 +242,7 @@ static int phantomsOf(const __VN_Model *model)
     return spline && spline->phantom && !spline->closed ? 1 : 0;
 }
 
-// There may be a million of them: those that look alike are drawn together, the tagged ones last.
+// A mesh may have a million points, so points with the same mark are drawn together, the tagged ones last.
 static void drawMeshPoints(VN_Mesh *mesh, const vn_PointRun &run, bool selected)
 {
     const bool showsTags = selected ? VN_shwTag : VN_shwTagUns,
@@ -361,7 +361,7 @@ static bool isClosed(const __VN_Model *model)
     case VN_MODELTYPE_NURBS_CURVE:
         return static_cast<const __VN_NurbsCrv *>(model->definition)->dir.closed;
     default:
-        return true; // the contours of a face
+        return true; // the contours of a face close
     }
 }
 
@@ -372,7 +372,7 @@ void vn_drawHull(__VN_Model *model, bool selected)
     if (model->type == VN_MODELTYPE_NURBS_SURFACE)
         return VN_nurbsSrfDrawControlMesh(static_cast<VN_NurbsSrf *>(model->definition));
     if (model->type == VN_MODELTYPE_MESH)
-        return; // its edges are its hull
+        return; // a mesh's edges are its hull
 
     vn_PointRun run;
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i) {

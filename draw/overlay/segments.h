@@ -8,7 +8,7 @@
 #include "core/system/vector.h"
 #include "platform/gl/point_arrays.h"
 
-// Many short lines in one colour, which take less time together
+// Collects many short lines of one colour, which are drawn faster together
 class vn_Segments
 {
   public:

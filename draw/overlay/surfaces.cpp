@@ -1,4 +1,4 @@
-// Overlays of surfaces: normals, chosen polygons, and curves that lie on NURBS surfaces.
+// Overlays of surfaces: normals, selected polygons, and curves on NURBS surfaces.
 
 #include <algorithm>
 #include <array>
@@ -48,8 +48,8 @@ static void drawCornerNormals(const VN_Mesh &mesh)
     normals.draw();
 }
 
-// Whether the drawing layer cuts it from its first corner to the third one, as it does with all that bend outwards, seen
-// along the axis in which they are flattest
+// Whether the quadrangle is convex, seen along the axis in which it is flattest. The drawing layer cuts convex ones
+// from their first corner to the third
 static bool isConvex(const std::array<VN_Dvector, 4> &corners)
 {
     const auto parts = [](const VN_Dvector &v) { return std::array{v.x, v.y, v.z}; };
@@ -68,13 +68,13 @@ static bool isConvex(const std::array<VN_Dvector, 4> &corners)
 
 namespace
 {
-// Triangles of a mesh that are drawn together, each vertex once
+// Triangles of a mesh that are drawn together, with each vertex only once
 class Triangles
 {
   public:
     explicit Triangles(const VN_Mesh &of) : mesh(of), numbers(size_t(of.nbVertices), -1) {}
 
-    // False: it has to be drawn as a polygon
+    // Returns false if the polygon has to be drawn by itself
     bool add(const VN_Polygon &polygon)
     {
         const int count = polygon.nbNodes;
@@ -94,7 +94,7 @@ class Triangles
             places[size_t(k)] = placeOf(polygon.nodes[k].vertex);
         for (size_t k = 2; k < size_t(count); ++k)
             triangles.insert(triangles.end(), {places[0], places[k - 1], places[k]});
-        constexpr size_t MOST = 1 << 18; // vertices at a time
+        constexpr size_t MOST = 1 << 18; // the largest number of vertices in one array
         if (vertices.size() >= MOST)
             draw();
         return true;
@@ -123,12 +123,12 @@ class Triangles
     const VN_Mesh &mesh;
     std::vector<gl::Arrays::Vertex> vertices;
     std::vector<uint32_t> triangles; // three vertices for each
-    std::vector<int> numbers;        // of the mesh's vertices, through all arrays
-    int first = 0;                   // number in the present ones
+    std::vector<int> numbers;        // of the mesh's vertices, counted through all arrays
+    int first = 0;                   // the first number in the present arrays
 };
 } // namespace
 
-// There may be a million of them.
+// Draws the marked polygons in one array, since a mesh may have a million of them.
 static void drawPolygons(const VN_Mesh &mesh, std::span<const int32_t> marked, int pattern, bool highlighted)
 {
     const auto isWanted = [&](int32_t number) {
@@ -162,7 +162,7 @@ void vn_drawSelectedPolygons(const __VN_Model *model)
     gl::setpattern(0);
 }
 
-// One for each group of selected polygons: these have the same frame.
+// Draws one centre for each group of selected polygons: the polygons of a group have the same frame.
 void vn_drawPolygonCentres(const __VN_Model *model)
 {
     std::set<std::array<float, 16>> drawn;
@@ -181,7 +181,7 @@ void vn_drawPolygonCentres(const __VN_Model *model)
 
 // ---- Faces and NURBS surfaces
 
-// From the middle of the outer contour
+// The normal starts at the middle of the outer contour
 static void drawFaceNormal(VN_Face *face)
 {
     vn_PointRun contour;
@@ -204,7 +204,7 @@ static void drawFaceNormal(VN_Face *face)
 
 namespace
 {
-// The knots of a direction that bound its spans
+// The knots of one direction that bound its spans
 struct Spans {
     explicit Spans(const VN_NurbsDir &of)
         : dir(of), first(of.closed ? 0 : of.order - 2), last(of.noKnots - (of.closed ? 1 : of.order - 1))
@@ -237,7 +237,7 @@ static void drawSpanNormals(const VN_NurbsSrf &surface)
 void vn_drawNormals(__VN_Model *model)
 {
     if (model->role == VN_ALGO_CUS_ICON)
-        return; // it only stands for an effect
+        return; // the model only stands for an effect
 
     switch (model->type) {
     case VN_MODELTYPE_MESH:
@@ -306,7 +306,7 @@ void vn_drawPickedLines(const VN_NurbsSrf &surface)
         if (!line)
             continue;
         if (!VN_shwSrf)
-            line->dir.order = 2; // the net of control points is shown: so is its line
+            line->dir.order = 2; // if the net of control points is shown, the line follows the net too
         VN_nurbsCrvDraw(line);
         VN_nurbsCrvDispose(&line);
     }

@@ -1,5 +1,5 @@
-// Where the current 2D texture of a selected model lies: the box, cylinder or sphere from which its picture is projected, and
-// the tiles of the picture on it
+// The support of a selected model's current 2D texture: the box, cylinder or sphere from which the picture is
+// projected, and the tiles of the picture on it
 
 #include <math.h>
 
@@ -26,7 +26,7 @@
 
 namespace
 {
-// A place of the picture, from its upper left corner; nothing where the support ends
+// The point in space for a point of the picture, counted from its upper left corner; nothing beyond the support's end
 using Place = std::function<std::optional<VN_Vector>(float u, float v)>;
 
 struct Support {
@@ -49,7 +49,7 @@ static void drawLine(const VN_Vector &from, const VN_Vector &to)
     gl::draw(to.x, to.y, to.z);
 }
 
-// at(t) from 0 to 1; what is nowhere is left out
+// Draws the line at(t) for t from 0 to 1, without the parts where `at` returns nothing
 template <class At>
 static void drawStrip(int steps, At at)
 {
@@ -116,7 +116,7 @@ static void drawSupport(const Support &support)
 
 // ---- The tiles ----
 
-// Lines between the tiles, and what(place) where they cross
+// Draws the lines between tiles, and calls what(place) where they cross
 static void drawTiles(const __VN_LclMap &texture, int steps, const Place &place,
                       const std::function<void(const VN_Vector &place)> &what)
 {
@@ -142,7 +142,7 @@ static void drawProjection(const Support &support)
             drawTiles(
                 texture, 1, [&](float u, float v) { return support.onFlat(u, v, far); },
                 [&](const VN_Vector &place) {
-                    if (far) // one line for both faces
+                    if (far) // one line connects the two faces
                         drawLine(place, {texture.method == VN_T2D_YZ ? support.bound.xMax : place.x,
                                          texture.method == VN_T2D_XZ ? support.bound.yMax : place.y,
                                          texture.method == VN_T2D_XY ? support.bound.zMax : place.z});
@@ -150,7 +150,7 @@ static void drawProjection(const Support &support)
         return;
     }
 
-    // A picture that goes round several times covers itself.
+    // A picture that goes round more than once covers itself.
     const float lastU = texture.uOffset + texture.uScale, turns = fabsf(texture.uScale);
     const VN_Vector middle = vn_txtMovedCentre(&texture, support.centre);
     drawTiles(
@@ -166,7 +166,7 @@ static void drawProjection(const Support &support)
 
 // ---- On the surface itself ----
 
-// From 0 to 1, or nothing beyond an open border
+// Returns a value from 0 to 1, or nothing beyond an open border
 static std::optional<float> inside(float part, int closed)
 {
     constexpr float rounding = 0.0001f;
@@ -229,7 +229,7 @@ static void drawTexture(__VN_Model *model, __VN_LclMap *texture)
     VN_txtProjectionInfo(model, texture, &support.bound, &support.size, &support.centre);
     vn_adjustTxtSupportCoords(texture);
     gl::pushmatrix();
-    gl::multmatrix(texture->txtsup); // whose rows take a point there, and so its columns back
+    gl::multmatrix(texture->txtsup); // its rows take points to the support, so its columns take the support back
     if (VN_shwSup) {
         vn_glyphColour(gl::getcolor(), VN_select1WM);
         drawSupport(support);
