@@ -19,7 +19,7 @@ static void outlineBox(float x1, float y1, float x2, float y2)
     const Settled window(TELLS_CHANGES);
     if (!window)
         return;
-    // A box without width or height is a line, and must not be drawn forth and back.
+    // A box without width or height is drawn as one line, since a way forth and back would draw its pixels twice.
     std::vector<Vertex> corners = cornersOf(*window, x1, y1, x2, y2);
     if (x1 == x2 || y1 == y2)
         drawLine(*window, {corners[0], corners[2]}, false);
@@ -27,7 +27,7 @@ static void outlineBox(float x1, float y1, float x2, float y2)
         drawLine(*window, corners, true);
 }
 
-// True when the corners make an upright box on the window, which then needs no polygon.
+// Returns true if the corners form an upright box on the window, which can be filled without polygons.
 static bool upright(Window &window, const std::vector<Vertex> &corners, Spot &low, Spot &high)
 {
     Spot spots[4];
@@ -68,7 +68,7 @@ static void fillBox(float x1, float y1, float x2, float y2, bool bothCorners)
     changeRows(*window, box.bottom, box.top);
 }
 
-// Coordinates are small whole numbers in all but the float calls.
+// Coordinates are small whole numbers, except in the float calls.
 static float f(int v)
 {
     return static_cast<float>(v);

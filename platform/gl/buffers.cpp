@@ -5,7 +5,7 @@
 #include "platform/gl/raster.h"
 #include "platform/irix/clock.h"
 
-// Draw modes, buffers, and what clears and tests them.
+// Draw modes and buffers, clearing and tests.
 namespace gl
 {
 
@@ -54,7 +54,7 @@ int getbuffer()
     return window ? window->buffers : 0;
 }
 
-// A buffer that was never drawn into is empty and swaps all the same.
+// A buffer that was never drawn into is empty, and can be swapped all the same.
 static void swap(int planes)
 {
     const Settled window(TELLS_CHANGES);
@@ -83,7 +83,7 @@ void mswapbuffers(int planes)
 void samebuffers()
 {
     noted(__func__);
-    const Settled window(TELLS_CHANGES); // what is seen stays
+    const Settled window(TELLS_CHANGES); // the visible picture doesn't change
     if (!window)
         return;
     const int low = window->differLow, high = std::min(window->differHigh, window->height - 1);
@@ -133,7 +133,7 @@ void gsync()
 
 // ---- Clearing ----
 
-// What the window keeps beside its normal planes, where the clip box lets it
+// Fills the depth, stencil or accumulation buffer of a window within the clip box
 template <class T>
 static void fillStored(const Window &window, std::vector<T> &buffer, T value)
 {
@@ -263,7 +263,7 @@ void acbuf(int operation, float value)
     std::vector<uint32_t> row(static_cast<size_t>(to.stride));
     for (int y = to.box.bottom; y <= to.box.top && to.buffers; y++) {
         const size_t at = static_cast<size_t>(y) * to.stride + to.box.left;
-        const uint32_t *from = to.pixels[to.buffers - 1] + at; // the back buffer when both are drawn
+        const uint32_t *from = to.pixels[to.buffers - 1] + at; // the back buffer if both buffers are drawn into
         for (int x = 0; x < to.box.width(); x++) {
             float *sum = &sums[(at + x) * 4];
             float returned[4];

@@ -6,11 +6,11 @@
 
 #include "platform/gl/state.h"
 
-// How a public call is written into a test's log and into the object that is being recorded.
+// Notes public calls in a test's log, and records them into the object that is being made.
 namespace gl
 {
 
-// Values behind a pointer, copied for later.
+// The values behind a pointer, copied for a later call.
 template <int N, class T>
 struct Values {
     T value[N];
@@ -82,7 +82,7 @@ inline void append(std::string &call, const MatrixValues &list)
             append(call, value);
 }
 
-// For calls that act at once, also while an object is recorded.
+// Notes a call in a test's log. By itself this is for calls that act at once even while an object is recorded.
 template <class... Args>
 void noted(const char *name, const Args &...args)
 {
@@ -93,7 +93,7 @@ void noted(const char *name, const Args &...args)
     thread().log->push_back(call + ")");
 }
 
-// True: the call went into an object and must not act now.
+// Returns true if the call was recorded into an object and must not act now.
 template <auto Call, class... Args>
 bool recorded(const char *name, const Args &...args)
 {

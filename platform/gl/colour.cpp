@@ -3,11 +3,11 @@
 #include "platform/gl/call.h"
 #include "platform/gl/raster.h"
 
-// Colours, write masks, colour maps and how colours combine with what is there.
+// Colours, write masks, colour maps, and blending with the pixels of the window.
 namespace gl
 {
 
-// An index and an RGB colour are kept apart, so that either may be set before the window is configured.
+// The index and the RGB colour are stored separately, so that either can be set before the window is configured.
 static void setColour(uint32_t colour, bool rgb)
 {
     Thread &own = thread();

@@ -2,18 +2,21 @@
 
 #include <cstdint>
 
-// On displays of many lines each pixel of the screen covers several of theirs. A window may use them all.
+// On displays with many lines, each pixel of the screen covers several pixels of the display. A window can opt to use
+// every display pixel.
 namespace gl
 {
 
-int detail(); // pixels of the display along the side of one of the screen's
+int detail(); // display pixels along the side of a screen pixel
 
-// The current window's normal planes keep every pixel of the display from now on. Triangles, and lines that are tested by
-// depth or smooth, use them, or all lines; all else, and all places and sizes, stays in pixels of the screen.
+// From now on the current window stores every display pixel in its normal planes. Triangles use them, and lines: all
+// lines, or only those that are smooth or tested by depth. Everything else is drawn in screen pixels, which remain the
+// unit of all positions and sizes.
 enum FineLines { DEEP_LINES, ALL_LINES };
 void everypixel(FineLines lines = DEEP_LINES);
 
-// As lrectwrite without a zoom, in pixels of the display from the window's corner. In a window that uses them all
+// Like lrectwrite without a zoom, but in display pixels, counted from the window's corner. For windows that called
+// everypixel
 void finewrite(int x1, int y1, int x2, int y2, const uint32_t *pixels);
 
 } // namespace gl

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the queue of input tells of, by numbers: buttons, the pointer, windows and keys. Nothing else is here, for those who only
-// name a key.
+// Numbers of the devices in the input queue: buttons, the pointer, windows and keys. The header includes nothing else,
+// for callers that only name a key.
 namespace gl
 {
 
@@ -19,9 +19,9 @@ enum : int {
     BPADY = 271,
 
     KEYBD = 513,       // value: a character; Backspace 8, Tab 9, Return 13, Esc 27, Delete 127
-    WAKEUP = 515,      // posted by callers
-    REDRAW = 528,      // value: a window that got another size from outside
-    INPUTCHANGE = 534, // value: the window now under the pointer, or 0
+    WAKEUP = 515,      // posted by the program itself
+    REDRAW = 528,      // value: the window whose size was changed from outside
+    INPUTCHANGE = 534, // value: the window that is now under the pointer, or 0
     WINFREEZE = 539,
     WINTHAW = 540,
     REDRAWICONIC = 541,

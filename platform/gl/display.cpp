@@ -26,10 +26,10 @@
 #include "platform/gl/wake.h"
 #include "platform/gl/wheel.h"
 
-// The window on a real display that shows the screen, and the mouse and keys that come from there.
+// The window on a real display that shows the screen, and the source of mouse and key events.
 //
-// The connection is one of our own, made with calls that report the loss of the display in place of ending
-// the process, and that share no state with what the host has open.
+// The layer opens its own connection, so that it shares no state with connections of the host, and uses calls that
+// report the loss of the display instead of ending the process.
 namespace gl
 {
 
@@ -43,7 +43,7 @@ struct Release {
 template <class T>
 using Reply = std::unique_ptr<T, Release<T>>;
 
-// A display that went away raises a signal at the next write. It must reach nobody else.
+// Writing to a display that is gone raises SIGPIPE, which must not reach the program.
 class QuietPipe
 {
   public:
@@ -69,48 +69,48 @@ class QuietPipe
     bool wasWaiting;
 };
 
-// Where the window lies, in pixels of the display
+// A rectangle in pixels of the display
 struct Place {
     int x = 0, y = 0, width = 0, height = 0;
 };
 
-// Where a pixel of the display has one of its colours
+// The bits of a display pixel that hold one colour component
 struct Part {
     int first = 0, bits = 8;
 
-    uint32_t of(uint32_t value) const { return value * 257 >> (16 - bits) << first; } // 0 .. 255
+    uint32_t of(uint32_t value) const { return value * 257 >> (16 - bits) << first; } // value: 0 to 255
 };
 
 struct Display {
     xcb_connection_t *server = nullptr;
     const xcb_screen_t *root = nullptr;
     xcb_window_t window = 0;
-    Place whole;                   // all of the display
-    bool fills = false;            // all that it has to give
-    bool hasTitle = true;          // by the window manager
-    bool follows = false;          // the screen may get another size
-    Place place, now;              // as wanted, and as the display has it
-    bool isPlaced = false;         // by the window manager
-    bool leavesPanelsFree = false; // which lie over the window, if it reaches below them
+    Place whole;                   // the whole display
+    bool fills = false;            // the window covers all of the display that is free
+    bool hasTitle = true;          // the window manager gives the window a title bar
+    bool follows = false;          // the screen follows the size of the window
+    Place place, now;              // as requested, and as the display reports it
+    bool isPlaced = false;         // the window manager has placed the window
+    bool leavesPanelsFree = false; // keep the window off panels, which would cover it
     xcb_gcontext_t context = 0;
     xcb_atom_t protocols = 0, deleteWindow = 0;
     uint8_t depth = 0;
     Part red, green, blue;
-    int pixelsInWord = 1; // or 2
-    bool swapped = false; // its byte order is not ours
-    size_t mostWords = 0; // of a request
+    int pixelsInWord = 1; // 1 or 2
+    bool swapped = false; // the display has the other byte order
+    size_t mostWords = 0; // largest size of a request
 
     int wake = -1;
     ShownPixels shown;
-    bool isShown = false; // all of it
+    bool isShown = false; // false: everything has to be sent again
     Keyboard keyboard;
-    std::array<int, 256> held = {}; // the device of each key that is down, by its code
+    std::array<int, 256> held = {}; // by key code, the device of each key that is down
     bool keysChanged = false;       // the keyboard has to be read again
     xcb_cursor_t cursor = 0;
-    Reply<xcb_generic_event_t> next; // looked at and not yet taken
+    Reply<xcb_generic_event_t> next; // an event that was looked at but not handled yet
     std::chrono::steady_clock::time_point looked, lastShown;
-    std::optional<std::chrono::steady_clock::time_point> alarm; // a wait ends then
-    bool gone = false; // no display, or lost: not tried again until all windows are closed
+    std::optional<std::chrono::steady_clock::time_point> alarm; // when a wait ends
+    bool gone = false; // no display, or lost: no new attempt until all windows are closed
 
     ~Display() { disconnect(); }
 
@@ -138,7 +138,8 @@ static xcb_atom_t atom(const char *name)
     return reply ? reply->atom : 0;
 }
 
-// Pixels must have a place for each colour, and fill words of 32 bits alone or in twos.
+// Returns whether the display's pixels can be used: each colour needs its own bits, and a word of 32 bits must hold one
+// or two pixels.
 static bool fitsPixels(const xcb_setup_t *setup, const xcb_screen_t *root)
 {
     display.pixelsInWord = 0;
@@ -166,7 +167,7 @@ static void setProperty(xcb_atom_t name, xcb_atom_t type, const std::vector<uint
                         static_cast<uint32_t>(values.size()), values.data());
 }
 
-// A title bar takes room that a window over all of the display has reckoned with.
+// Requests a title bar, or none: a window as large as the display leaves no room for one.
 static void giveFrame(bool has)
 {
     enum : uint32_t { DECORATIONS = 2, ALL_OF_THEM = 1 };
@@ -175,7 +176,7 @@ static void giveFrame(bool has)
     display.hasTitle = has;
 }
 
-// What the window manager may do with the size, and where the window goes.
+// Tells the window manager which sizes are allowed and where to put the window.
 static void giveHints()
 {
     enum : uint32_t { USER_PLACE = 1, LEAST = 16, LARGEST = 32 };
@@ -225,7 +226,7 @@ static void openWindow()
                       static_cast<uint16_t>(place.height), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
                       root->root_visual, XCB_CW_BACK_PIXEL | XCB_CW_EVENT_MASK, values);
 
-    if (display.follows) { // also when the display gets another size
+    if (display.follows) { // also report changes of the display's size
         const uint32_t tells = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
         xcb_change_window_attributes(server, root->root, XCB_CW_EVENT_MASK, &tells);
     }
@@ -233,7 +234,7 @@ static void openWindow()
     xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8,
                         8, "Lumacast");
     const std::string names =
-        program_invocation_short_name + std::string("\0Lumacast", 10); // its own and its kind's
+        program_invocation_short_name + std::string("\0Lumacast", 10); // instance name and class name
     xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, 8,
                         static_cast<uint32_t>(names.size()), names.data());
     display.protocols = atom("WM_PROTOCOLS");
@@ -320,7 +321,7 @@ void closeDisplay()
 
 // ---- The size ----
 
-// What a window manager leaves of the display, unless that is too little
+// The part of the display that panels leave free, or the whole display if that part is too small
 static Place freeArea()
 {
     const Place &whole = display.whole;
@@ -338,7 +339,7 @@ static Place freeArea()
                : Place{free.left, free.bottom, free.width(), free.height()};
 }
 
-// [=][WIDTHxHEIGHT][{+-}X{+-}Y]: places with a minus count from the right or the lower edge.
+// Reads [=][WIDTHxHEIGHT][{+-}X{+-}Y]. Positions with a minus count from the right or lower edge.
 static bool readGeometry(const char *text, const Place &whole, Place &place)
 {
     text += *text == '=';
@@ -392,7 +393,7 @@ void screensize(int width, int height, int detail)
     setSize(width, height, detail);
 }
 
-// Letters of 9 pixels are too small to read on displays of so many lines.
+// The display pixels along the side of a screen pixel: 2 where letters of 9 display pixels would be too small to read.
 static int detailOf(const Place &place)
 {
     constexpr int MANY_LINES = 1800;
@@ -409,8 +410,8 @@ static void fitScreen(const Place &place)
             detail);
 }
 
-// What a window manager keeps for itself stays free, if what is left has room for the window. Without room for its title bar, too,
-// it gets none.
+// Moves the window off the panels if the free area has room for it. If there is no room for a title bar as well, the
+// window gets none.
 static void keepPanelsFree(const Place &free, int titleHeight)
 {
     Place &place = display.place;
@@ -433,7 +434,7 @@ bool filldisplay(const char *geometry)
     Place &place = display.place = free;
     display.follows = true;
     display.fills = !geometry || !readGeometry(geometry, whole, place);
-    // As much as there is leaves no room for a title bar.
+    // A window that covers the free area or the whole display has no room for a title bar.
     if (place.width >= free.width && place.height >= free.height && place.width <= whole.width &&
         place.height <= whole.height) {
         const bool isWhole = place.width == whole.width && place.height == whole.height;
@@ -441,7 +442,7 @@ bool filldisplay(const char *geometry)
         display.fills = true;
     }
     display.hasTitle = !display.fills;
-    constexpr int LINES_OF_TITLE = 24; // that many title bars are higher than the display
+    constexpr int LINES_OF_TITLE = 24; // title bars are lower than this part of the display
     if (!display.fills)
         keepPanelsFree(free, whole.height / LINES_OF_TITLE);
     display.leavesPanelsFree =
@@ -478,7 +479,7 @@ static int wordsOf(int pixels)
     return (pixels + display.pixelsInWord - 1) / display.pixelsInWord;
 }
 
-// Composed pixels as the display takes them: narrow ones move together at the beginning.
+// Converts composed pixels to the display's format. Pixels of 16 bits are packed at the start of the row.
 static void makeDisplayPixels(std::vector<uint32_t> &row)
 {
     const Part red = display.red, green = display.green, blue = display.blue;
@@ -501,7 +502,7 @@ static void makeDisplayPixels(std::vector<uint32_t> &row)
 
 namespace
 {
-// Columns of a row, in words, that are others than before; none where it ends before it begins
+// The changed columns of a row, counted in words; right < left: none
 struct Columns {
     int left = INT_MAX, right = -1;
 
@@ -514,7 +515,8 @@ struct Columns {
 };
 } // namespace
 
-// Brings a row of the display up to date in what is shown. `row` still holds the one above it, which is often the same.
+// Updates a row of the shown pixels and returns the changed columns. `row` still holds the row above, which is often
+// the same.
 static Columns renewRow(int y, bool isFirst, std::vector<uint32_t> &row)
 {
     const int detail = screen().detail, line = screen().height - 1 - y / detail;
@@ -538,7 +540,7 @@ static Columns renewRow(int y, bool isFirst, std::vector<uint32_t> &row)
     return changed;
 }
 
-// Sends part of what is shown; rows counted from the top.
+// Sends a part of the shown pixels to the display. Rows count from the top.
 static void send(const Columns &columns, int from, int end)
 {
     const int whole = screen().width * screen().detail, first = columns.left * display.pixelsInWord,
@@ -604,7 +606,7 @@ void showScreen()
     display.shown.resize(display.server, static_cast<size_t>(wordsOf(width)) * static_cast<size_t>(height));
     display.shown.finishReading();
 
-    // Few rows are done sooner than a thread starts.
+    // For few rows, starting threads would take longer than the work.
     constexpr int STRIP = 32, FEW = 128;
     const int strip = end - top > FEW ? STRIP * detail : std::max(end - top, 1);
     std::vector<Columns> changed(static_cast<size_t>(std::max(end - top, 0)));
@@ -615,7 +617,7 @@ void showScreen()
             changed[static_cast<size_t>(y - top)] = renewRow(y, all, row);
     });
 
-    // Neighbouring rows that changed go together, as wide as the widest of them.
+    // Adjacent changed rows are sent as one rectangle that covers the changes of all.
     Columns columns;
     int from = top;
     for (int y = top; y < end; y++) {
@@ -641,7 +643,7 @@ static int mouseButton(int detail)
     return detail == 1 ? LEFTMOUSE : detail == 2 ? MIDDLEMOUSE : detail == 3 ? RIGHTMOUSE : 0;
 }
 
-// A key is released, and repeated, as what it was pressed: its layout may be another by then.
+// A key's release and its repeats are reported as the key that was pressed, even if the layout has changed since.
 static void takeKey(const xcb_key_press_event_t &event, bool down)
 {
     if (std::exchange(display.keysChanged, false))
@@ -662,7 +664,8 @@ static void takeKey(const xcb_key_press_event_t &event, bool down)
         feedCharacter(character);
 }
 
-// Whoever has the focus is told of releases. `down` has a bit for each key that is still held.
+// Releases the keys that went up while another window had the focus, and so got their events. `down` has a bit for each
+// key that is still held.
 static void releaseKeys(const uint8_t *down)
 {
     for (size_t code = 0; code < display.held.size(); code++)
@@ -677,8 +680,8 @@ static Reply<xcb_generic_event_t> nextEvent()
                         : Reply<xcb_generic_event_t>(xcb_poll_for_event(display.server));
 }
 
-// A held key arrives as a release and a press of the same moment. The press may come in a packet of its own, but no later
-// than the answer to a question that is asked now.
+// A held key arrives as a release and a press with the same time. The press may come in a packet of its own, but at the
+// latest before the reply to a request that is sent now.
 static bool repeats(const xcb_key_press_event_t &release)
 {
     display.next.reset(xcb_poll_for_queued_event(display.server));
@@ -706,12 +709,12 @@ static void resizeWindow(int width, int height)
     xcb_configure_window(display.server, display.window, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT,
                          values);
     xcb_flush(display.server);
-    display.now.width = width; // the display may change once more before it tells
+    display.now.width = width; // the display's size may change again before it reports this one
     display.now.height = height;
 }
 
-// Some window managers add a title bar all the same, and what it pushes off the display can't be reached. Where the user moves
-// the window later is up to him.
+// Some window managers add a title bar although none was requested, which moves a part of the window off the display.
+// The window is made smaller then, but only at its first placing: later the user may move it anywhere.
 static void keepInside()
 {
     if (!display.follows)
@@ -782,15 +785,15 @@ static void takeEvent(const xcb_generic_event_t &event)
         constexpr uint8_t NONE_DOWN[32] = {};
         return releaseKeys(NONE_DOWN);
     }
-    case XCB_KEYMAP_NOTIFY: // also where the focus follows the pointer, which nobody tells
-        return releaseKeys(&event.response_type); // the first keys have no codes
+    case XCB_KEYMAP_NOTIFY: // also comes if the focus follows the pointer, when no focus event is sent
+        return releaseKeys(&event.response_type); // byte 0 stands for codes 0 to 7, which no key has
     case XCB_EXPOSE:
         display.isShown = false;
         screen().changeAll();
         return;
     case XCB_CONFIGURE_NOTIFY:
         return takeSize(reinterpret_cast<const xcb_configure_notify_event_t &>(event));
-    case XCB_UNMAP_NOTIFY: // a hidden window isn't told of buttons that go up
+    case XCB_UNMAP_NOTIFY: // a hidden window gets no events when buttons go up
         for (const int button : {LEFTMOUSE, MIDDLEMOUSE, RIGHTMOUSE})
             if (isDown(button))
                 feedButton(button, false);
@@ -836,7 +839,7 @@ void wakeAfter(double seconds)
 void waitForDisplay(std::unique_lock<std::mutex> &lock)
 {
     pollfd sources[] = {{xcb_get_file_descriptor(display.server), POLLIN, 0}, {display.wake, POLLIN, 0}};
-    if (!display.next) // which came while something else was asked
+    if (!display.next) // an event may have arrived while a reply was awaited
         display.next.reset(xcb_poll_for_queued_event(display.server));
     const int milliseconds = display.next ? 0 : 1000;
     lock.unlock();
@@ -848,7 +851,7 @@ void waitForDisplay(std::unique_lock<std::mutex> &lock)
     }
     uint64_t count;
     if (display.wake >= 0 && read(display.wake, &count, sizeof count) < 0) {
-        // Nobody woke it.
+        // The wait ended without wakeDisplay.
     }
     display.looked = {};
     lookAtDisplay();
@@ -858,7 +861,7 @@ void wakeDisplay()
 {
     const uint64_t one = 1;
     if (display.wake >= 0 && write(display.wake, &one, sizeof one) < 0) {
-        // It is awake already.
+        // The counter is full, so the wait ends anyway.
     }
 }
 
@@ -884,8 +887,8 @@ void bellOnDisplay(int loudness)
     xcb_flush(display.server);
 }
 
-// A bitmap of one bit, with pixels as large as the screen's. With an edge, each set pixel sets its neighbours too: the
-// cursor's black outline.
+// Makes a one-bit bitmap whose pixels are as large as the screen's. With `edge`, each set pixel also sets its
+// neighbours, which gives the cursor a black outline.
 static xcb_pixmap_t bitmap(const CursorShape &shape, bool edge)
 {
     xcb_connection_t *server = display.server;
@@ -931,7 +934,7 @@ static xcb_cursor_t makeCursor(const CursorShape &shape)
     return cursor;
 }
 
-// The cursor of the window under the pointer. Without a definition it is the display's own arrow.
+// Shows the cursor of the window under the pointer; without a definition, the display's own arrow.
 void cursorChanged()
 {
     if (!display.server || lost())

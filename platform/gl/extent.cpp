@@ -39,7 +39,7 @@ void Extent::add(const Window &window, const Point &at, int margin)
 
 namespace
 {
-// Of places over their w, which differ from pixels only by scale
+// The range of x/w and y/w of points in clip space, which differ from pixels only by scale
 struct Spread {
     Four low = Four{} + INFINITY, high = Four{} - INFINITY;
     bool isKnown = true;

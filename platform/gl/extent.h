@@ -2,14 +2,14 @@
 
 #include "platform/gl/matrix.h"
 
-// What needs drawing again when only a part of a picture has changed.
+// Finds which part of a window a drawing covers, so that only this part is drawn again after a change.
 namespace gl
 {
 
 struct Points;
 struct Window;
 
-// While one lives, what its thread draws is measured and leaves no pixels.
+// While an Extent lives, drawing by its thread is measured and changes no pixels.
 class Extent
 {
   public:
@@ -17,10 +17,10 @@ class Extent
     ~Extent();
     Extent(const Extent &) = delete;
 
-    Box box;             // of the current window, a little larger than what was drawn; empty: nothing
-    bool isKnown = true; // false: some of it lies behind the eye or far beside the view
+    Box box;             // in the current window, slightly larger than what was drawn; empty: nothing was drawn
+    bool isKnown = true; // false: a part lies behind the eye or far outside the view
 
-    // Under the lock, from clip space, or from the caller's coordinates
+    // Call these under the lock. The point is in clip space; Points are in the caller's coordinates
     void add(const Window &window, const Point &at, int margin = 0);
     void add(const Window &window, const Points &points, int margin = 0);
     void add(const Box &pixels);
@@ -29,7 +29,7 @@ class Extent
     Extent *const former;
 };
 
-// Grows whenever pixels of the current window may have changed.
+// A counter that grows whenever pixels of the current window may have changed.
 unsigned changes();
 
 } // namespace gl

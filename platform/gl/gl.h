@@ -10,14 +10,14 @@
 #include "platform/gl/no_input.h"
 #include "platform/gl/vertex_arrays.h"
 
-// Windows, drawing and input, in software: the same calls give the same pixels on every machine, with or
-// without a display. Callers write `using namespace gl;`.
+// Windows, drawing and input, in software: the same calls give the same pixels on every machine, with or without a
+// display. Callers write `using namespace gl;`.
 //
-// There is one screen with the origin at the lower left. It has 1280 x 1024 pixels until a program asks for all that its
-// display offers (screen_size.h). Every thread draws into a current window of its own; without one, drawing does nothing and
-// questions answer 0. Colours as words are 0xAABBGGRR; pictures and bitmaps start with their bottom row. Matrices are
-// float[4][4] for row vectors, with the translation in row 3; the newest transformation acts first. Wrong use is harmless
-// and reported once on standard error.
+// There is one screen with the origin at the lower left. It has 1280 x 1024 pixels until a program asks for the size of
+// its display (screen_size.h). Each thread has its own current window and draws into it; without one, drawing does
+// nothing and queries return 0. Colours as words are 0xAABBGGRR; pictures and bitmaps start with their bottom row.
+// Matrices are float[4][4] for row vectors, with the translation in row 3; the newest transformation is applied first.
+// Wrong calls do no harm and are reported once on standard error.
 namespace gl
 {
 
@@ -25,27 +25,27 @@ enum : int { SCREEN_WIDTH = 1280, SCREEN_HEIGHT = 1024, Z_FAR = 0x7fffff };
 
 // ---- Windows: numbers from 1; 0 and -1 mean none ----
 
-int winopen(const char *title); // on top and current; -1 when there are too many
-int swinopen(int parent);       // lies in its parent and covers all its planes
+int winopen(const char *title); // on top and current; -1: there are too many windows
+int swinopen(int parent);       // a child inside its parent, which covers all planes of the parent
 
-// For the next window that is opened.
-void prefposition(int x1, int x2, int y1, int y2); // mind the order
+// These set properties of the next window that is opened.
+void prefposition(int x1, int x2, int y1, int y2); // x1, x2, y1, y2, in this order
 void prefsize(int width, int height);
-void noborder(); // no title strip to move it by
+void noborder(); // no title bar, so the user can't move it
 void noport();   // no pixels, never shown
 
-void winclose(int win); // with its children; if it was current, none is
+void winclose(int win); // also closes its children; if it was current, no window is current afterwards
 void winset(int win);   // 0: none; unknown numbers are ignored
 int winget();
-void winposition(int x1, int x2, int y1, int y2); // a child counts from its parent's corner; all 0 hides
+void winposition(int x1, int x2, int y1, int y2); // relative to the parent for a child; all 0 hides it
 void winmove(int x, int y);
 void winpop(); // to the top
 void winpush();
 void wintitle(const char *title);
 void getorigin(int *x, int *y); // on the screen, also for a child
 void getsize(int *width, int *height);
-void reshapeviewport(); // the viewport becomes the whole window
-void screenspace();     // coordinates become those of the screen
+void reshapeviewport(); // sets the viewport to the whole window
+void screenspace();     // changes coordinates to those of the screen
 void gexit();           // closes all windows
 
 struct Image {
@@ -55,14 +55,14 @@ struct Image {
     uint32_t at(int x, int y) const { return pixels[static_cast<size_t>(y) * width + x]; }
 };
 
-int canvas(int width, int height); // a window beside the screen, without input; current
-Image image(int win);              // what is seen of the window and its children, all planes composed
+int canvas(int width, int height); // opens a window that is not on the screen and gets no input; makes it current
+Image image(int win);              // the visible pixels of the window and its children, all planes combined
 
 // ---- Configuration: takes effect at gconfig(), which keeps all other state and, where it can, the picture ----
 
 void RGBmode();
 void cmode();
-void singlebuffer(); // this and the next: the planes of the present draw mode
+void singlebuffer(); // this and doublebuffer: for the planes of the present draw mode
 void doublebuffer();
 void overlay(int planes);
 void zbsize(int bits);
@@ -74,8 +74,8 @@ void gconfig();
 int getdisplaymode();               // above 1: double-buffered
 int getgdesc(int question);         // one of GD_, -1 for an unknown question
 int getgconfig(int question);       // one of GC_
-int gversion(char *version);        // at least 13 characters; 0
-void glcompat(int mode, int value); // from here to minsize: accepted, without effect
+int gversion(char *version);        // needs 13 characters or more; returns 0
+void glcompat(int mode, int value); // from here to minsize: accepted, but without effect
 void foreground();
 void subpixel(int on);
 void concave(int on);
@@ -94,14 +94,14 @@ enum : int {
     GD_LIGHTING_TWOSIDE = 76,
     GD_MULTISAMPLE = 84,
     GD_BLENDCOLOR = 90,
-    GD_COMPATIBILITY = 95, // 1: filled boxes hold both corners; it answers 0
+    GD_COMPATIBILITY = 95, // 1 would mean that filled boxes include both corners; the answer is 0
     GD_LINESMOOTH_RGB = 1000
 };
 enum : int { GC_MS_ZMIN = 12, GC_MS_ZMAX = 13, GC_ZMIN = 6, GC_ZMAX = 7, GC_BITS_STENCIL = 8 };
 
 // ---- Planes and buffers ----
 
-// Topmost first. In pop-up and overlay planes colour 0 is transparent.
+// The topmost planes come first. Colour 0 is transparent in pop-up and overlay planes.
 enum : int { PUPDRAW = 0x20, OVERDRAW = 0x40, NORMALDRAW = 0x10 };
 enum : int { BCKBUFFER = 1, FRNTBUFFER = 2 };
 
@@ -110,14 +110,14 @@ int getdrawmode();
 void frontbuffer(int on);
 void backbuffer(int on);
 int getbuffer();               // BCKBUFFER and FRNTBUFFER bits
-void swapbuffers();            // normal planes, no copy
+void swapbuffers();            // of the normal planes; nothing is copied
 void mswapbuffers(int planes); // NORMALDRAW and OVERDRAW bits
-void samebuffers();            // what is shown becomes the back buffer, too, in the same two
-void gflush();                 // shows what was drawn; so do swapbuffers and every question for input
+void samebuffers();            // copies the visible buffer to the back buffer, in normal and overlay planes
+void gflush();                 // shows what was drawn; swapbuffers and every query for input do the same
 void finish();
-void gsync(); // and waits for the next picture of the display
+void gsync(); // like gflush, and waits for the display's next frame
 
-// Clearing obeys the clip box, the write mask and, as all drawing, the viewport's bounds.
+// Clearing obeys the clip box, the write mask and, like all drawing, the limits of the viewport.
 void clear();
 void czclear(uint32_t colour, int z);
 void zclear();
@@ -125,17 +125,17 @@ void sclear(int value);
 
 void zbuffer(int on);
 int getzbuffer();
-void zfunction(int function);        // 3 less or equal, 7 always
-void lsetdepth(int zNear, int zFar); // z of the near and far plane; may be equal
+void zfunction(int function);        // 3: less or equal; 7: always
+void lsetdepth(int zNear, int zFar); // depths of the near and far plane, which may be equal
 void stencil(int on, int ref, int function, int mask, int fail, int zFail,
-             int pass);                 // 2 equal, 7 always; 0 keep, 2 replace
-void acbuf(int operation, float value); // 0 clear, 1 add, 2 load, 3 return
+             int pass);                 // functions 2 equal, 7 always; operations 0 keep, 2 replace
+void acbuf(int operation, float value); // 0: clear, 1: add, 2: load, 3: return
 
 // ---- Matrices and viewports ----
 
 enum : int { MSINGLE = 0, MVIEWING = 2, MTEXTURE = 3 };
 
-// MSINGLE: the projection calls replace the top of the stack. MVIEWING: they set a matrix of their own.
+// MSINGLE: projection calls replace the top of the stack. MVIEWING: they set a separate projection matrix.
 void mmode(int mode);
 int getmmode();
 void pushmatrix();
@@ -145,22 +145,22 @@ void getmatrix(float matrix[4][4]);
 void multmatrix(const float matrix[4][4]);
 void translate(float x, float y, float z);
 void scale(float x, float y, float z);
-void rot(float degrees, char axis);                                                 // 'x', 'y', 'z'
-void lookat(float ex, float ey, float ez, float ax, float ay, float az, int twist); // tenths of a degree
+void rot(float degrees, char axis);                                                 // axis: 'x', 'y', 'z'
+void lookat(float ex, float ey, float ez, float ax, float ay, float az, int twist); // twist in tenths of a degree
 
 void ortho2(float left, float right, float bottom, float top);
 void ortho(float left, float right, float bottom, float top, float zNear, float zFar);
 void window(float left, float right, float bottom, float top, float zNear, float zFar);
-void perspective(int fovy, float aspect, float zNear, float zFar); // tenths of a degree
+void perspective(int fovy, float aspect, float zNear, float zFar); // fovy in tenths of a degree
 
-void viewport(int left, int right, int bottom, int top); // inclusive pixels; sets the clip box too
+void viewport(int left, int right, int bottom, int top); // pixels, inclusive; also sets the clip box
 void getviewport(short *left, short *right, short *bottom, short *top);
 void pushviewport();
 void popviewport();
-void scrmask(int left, int right, int bottom, int top); // the clip box alone
+void scrmask(int left, int right, int bottom, int top); // sets only the clip box
 void getscrmask(short *left, short *right, short *bottom, short *top);
 
-// ---- Objects: recorded drawing, binding, matrix and viewport calls ----
+// ---- Objects: recorded calls for drawing, binding, matrices and viewports ----
 
 int genobj();
 void makeobj(int object);
@@ -168,7 +168,8 @@ void closeobj();
 void callobj(int object);
 void delobj(int object);
 
-// The near and far world point behind a window pixel, through the matrices and viewport of an object.
+// The world points on the near and on the far plane behind a window pixel, by the matrices and the viewport of an
+// object.
 void mapw(int object, int x, int y, float *x1, float *y1, float *z1, float *x2, float *y2, float *z2);
 
 // ---- Vertices: any number between begin and end; polygons may be concave ----
@@ -187,36 +188,36 @@ void v2i(const int *point);
 void v2f(const float *point);
 void v3f(const float *point);
 void v3d(const double *point);
-void n3f(const float *normal); // holds until the next
+void n3f(const float *normal); // for all following vertices
 void t2f(const float *coordinates);
 
 // ---- Vertex arrays (vertex_arrays.h): many triangles in one call ----
 
-// Each vertex is lit and placed once, by all processors. That happens when pixels are due, in the state of this call: so
-// nobody may change the arrays any more.
+// Lighting and placing are done once for each vertex, by all processors. This happens when the pixels are needed, with
+// the state at the time of this call, so callers must not change the arrays after it.
 enum : int {
     ARRAY_LIT,
     ARRAY_COLOURS,
     ARRAY_PLAIN
-}; // the colours: of light, of the vertices, the present one
+}; // where colours come from: light, the vertices, the present colour
 void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring);
 
-// False: all points lie beyond one side of the view, so nothing that is drawn between them can be seen. stride: bytes from
-// one to the next
+// Returns false if all points lie beyond the same side of the view, so that nothing drawn between them is visible.
+// stride: bytes from one point to the next
 bool inview(const float *first, size_t count, size_t stride);
 
 // ---- Lines and filled shapes ----
 
 void move(float x, float y, float z);
 void draw(float x, float y, float z);
-void rdr(float x, float y, float z); // relative
+void rdr(float x, float y, float z); // relative to the present position
 void move2i(int x, int y);
 void draw2i(int x, int y);
 void move2s(short x, short y);
 void draw2s(short x, short y);
 
-// The corners of a box come in any order. Outlines and rectf hold both; sboxfi leaves out the right column
-// and the top row.
+// The corners of a box may be given in any order. Outlines and rectf include both corners; sboxfi leaves out the right
+// column and the top row.
 void sboxi(int x1, int y1, int x2, int y2);
 void sboxs(short x1, short y1, short x2, short y2);
 void recti(int x1, int y1, int x2, int y2);
@@ -226,7 +227,8 @@ void sboxfi(int x1, int y1, int x2, int y2);
 void rectf(float x1, float y1, float x2, float y2);
 void rectfs(short x1, short y1, short x2, short y2);
 
-// In the plane z = 0. Angles in tenths of a degree, counter-clockwise from x; filled arcs are sectors.
+// Circles and arcs lie in the plane z = 0. Angles are in tenths of a degree, counter-clockwise from x; filled arcs are
+// sectors.
 void circ(float x, float y, float radius);
 void circs(short x, short y, short radius);
 void arc(float x, float y, float radius, int from, int to);
@@ -242,7 +244,7 @@ void color(int index);
 int getcolor();
 void writemask(int mask);
 int getwritemask();
-void mapcolor(int index, short red, short green, short blue); // of the present planes; shows at once
+void mapcolor(int index, short red, short green, short blue); // of the planes of the present draw mode; shown at once
 void getmcolor(int index, short *red, short *green, short *blue);
 
 void RGBcolor(short red, short green, short blue); // clamped to 0..255
@@ -256,17 +258,17 @@ void c4s(const short *colour);
 void c3f(const float *colour); // 0..1
 void c4f(const float *colour);
 
-// Lines have colour 2 at zNear and fade to colour 1 at zFar.
+// With a depth cue, lines have colour 2 at zNear and fade to colour 1 at zFar.
 void depthcue(int on);
 void lRGBrange(int r1, int g1, int b1, int r2, int g2, int b2, int zNear, int zFar);
 
-void logicop(int operation); // 3 source, 6 exclusive-or
+void logicop(int operation); // 3: source, 6: exclusive or
 
 enum : int {
     BF_ZERO = 0,
     BF_ONE = 1,
-    BF_SA = 4,  // alpha of the source
-    BF_MSA = 5, // one minus it
+    BF_SA = 4,  // source alpha
+    BF_MSA = 5, // 1 - source alpha
     BF_C = 11,  // the blend colour
     BF_MC = 12
 };
@@ -274,14 +276,14 @@ void blendfunction(int source, int destination);
 void blendcolor(float red, float green, float blue, float alpha);
 
 enum : int { SML_OFF = 0, SML_ON = 1 };
-void linesmooth(int mode); // coverage goes into alpha
+void linesmooth(int mode); // multiplies alpha by the coverage of each pixel
 
 // ---- Light: on while a lighting model is bound ----
 
 enum : int { DEFMATERIAL = 0, DEFLIGHT = 100, DEFLMODEL = 200 };
 enum : int { MATERIAL = 1000, LIGHT0 = 1100, LMODEL = 1200 };
 enum : int {
-    LMNULL = 0, // ends a list of properties, counted
+    LMNULL = 0, // ends a list of properties, and counts as one of its numbers
     AMBIENT = 2,
     DIFFUSE = 3,
     SPECULAR = 4,
@@ -290,12 +292,12 @@ enum : int {
     LCOLOR = 101,
     POSITION = 102, // w 0: a direction
     SPOTDIRECTION = 103,
-    SPOTLIGHT = 104, // exponent, spread in degrees; 180: no spot
+    SPOTLIGHT = 104, // exponent, and spread in degrees; 180: no spot light
     LOCALVIEWER = 201,
     TWOSIDE = 204
 };
-void lmdef(int kind, int number, int count, const float *properties); // acts at once where bound
-void lmbind(int target, int number); // 0 unbinds; a light is placed by the matrix of this moment
+void lmdef(int kind, int number, int count, const float *properties); // a bound definition changes at once
+void lmbind(int target, int number); // 0: unbinds; the present matrix places a light
 
 // ---- Textures and fog. Lists of properties end with 0 ----
 
@@ -305,85 +307,85 @@ enum : int {
     TX_BILINEAR = 544,
     TX_WRAP = 768,
     TX_REPEAT = 769,
-    TX_CLAMP = 770,       // the border pixels go on
-    TX_MIRROR_EVEN = 771, // of the repeats, the first one is 0
+    TX_CLAMP = 770,       // repeats the border pixels
+    TX_MIRROR_EVEN = 771, // mirrors the even repeats, counted from 0
     TX_MIRROR_ODD = 772,
-    TX_WRAP_S = 784, // the same in one direction
+    TX_WRAP_S = 784, // like TX_WRAP, for one direction
     TX_WRAP_T = 800,
     TX_END_S =
-        816, // a coordinate, in pictures: below 0 and above it the texture doesn't cover. 0: it has no end
+        816, // a texture coordinate: the texture covers nothing below 0 and beyond this one. 0: no limit
     TX_END_T = 832
 };
 enum : int { TV_MODULATE = 257, TV_DECAL = 259 };
 
-// 4 components: words 0xAABBGGRR. 3: bytes blue, green, red, without padding. Pixels may be null.
+// components 4: words 0xAABBGGRR. components 3: bytes blue, green, red, without padding. Pixels may be null.
 void texdef2d(int number, int components, int width, int height, const void *pixels, int unused,
               const float *properties);
-void texbind(int unused, int number); // 0 off
-void texround(float s, float t);      // where a picture that goes round its surface begins anew; 0: nowhere
+void texbind(int unused, int number); // 0: off
+void texround(float s, float t);      // the period after which a picture begins anew on a closed surface; 0: none
 void tevdef(int number, int unused, const float *properties);
 void tevbind(int unused, int number);
-void texgen(int coordinate, int mode, const float *properties); // 0 off, 1 on, 4 choose the sphere map
-void fogvertex(int mode, const float *properties);              // 0 off, 1 on, 3 start, end, red, green, blue
-void displacepolygon(float offset); // 1: polygons leave a depth just behind lines drawn on them; 0 ends it
-void sinkpolygon(float steps);      // of polygons in one place, the one that sinks least is seen; 0 ends it
+void texgen(int coordinate, int mode, const float *properties); // 0: off, 1: on, 4: selects the sphere map
+void fogvertex(int mode, const float *properties);              // 0: off, 1: on, 3: sets start, end, red, green, blue
+void displacepolygon(float offset); // 1: pushes polygons back so that lines on them stay visible; 0: ends it
+void sinkpolygon(float steps);      // of coinciding polygons the one with the fewest steps is visible; 0: ends it
 
 // ---- Pixels of the window, corners included ----
 
-void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels); // index planes take the low bits
+void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels); // in index planes: the low bits
 int lrectread(int x1, int y1, int x2, int y2,
-              uint32_t *pixels); // the pixels read; those outside stay as they are
-void rectzoom(float x, float y); // of what is written
-void readsource(int source);     // 0 the buffer drawn into, 1 front
-int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels); // of the SCREEN: what is seen
+              uint32_t *pixels); // returns the number of pixels read; pixels outside the window stay as they are
+void rectzoom(float x, float y); // for lrectwrite
+void readsource(int source);     // 0: the buffer drawn into, 1: the front buffer
+int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels); // visible pixels of the SCREEN
 
 // ---- Text ----
 
-// Glyph of one character; `offset` is its bottom row in the raster.
+// The glyph of a character; `offset` is the index of its bottom row in the raster.
 struct Fontchar {
     short offset, width, height;
-    short xOffset, yOffset; // from the text position to its lower left pixel
+    short xOffset, yOffset; // from the text position to the glyph's lower left pixel
     short advance;
 };
 
-// Rows are left-aligned; a glyph wider than 16 pixels takes several words a row.
+// Rows start at the highest bit; a glyph wider than 16 pixels has several words in each row.
 void defrasterfont(int number, int height, int count, const Fontchar *glyphs, int words, const short *raster);
-void font(int number); // fixed: 0 and 1 interface, 12 small, 2 logo
+void font(int number); // built in: 0 and 1 interface, 2 logo, 12 small
 int getfont();
 int strwidth(const char *text);
 int getheight();
 int getdescender();                   // positive
-void cmov(float x, float y, float z); // text position, through the matrix
+void cmov(float x, float y, float z); // sets the text position, transformed by the matrix
 void cmovi(int x, int y, int z);
 void cmov2(float x, float y);
 void cmov2i(int x, int y);
 void cmov2s(short x, short y);
-void charstr(const char *text); // moves the position on
+void charstr(const char *text); // advances the text position
 
-// ---- Styles: definitions are shared by all windows, the style in use belongs to one; 0 is solid ----
+// ---- Styles: all windows share the definitions, and each has its own present style; 0 is solid ----
 
-void defpattern(int number, int size, const uint16_t *rows); // 16 x 16, laid out from the window's corner
+void defpattern(int number, int size, const uint16_t *rows); // 16 x 16, aligned to the window's corner
 void setpattern(int number);
-void deflinestyle(int number, int bits); // lowest bit first, from the start of each line
+void deflinestyle(int number, int bits); // starts with the lowest bit at the beginning of each line
 void setlinestyle(int number);
 int getlstyle();
 void linewidth(int pixels);
 int getlwidth();
 
-void curstype(int type); // of the next defcursor: 0 16 x 16, 2 32 x 32 pixels
+void curstype(int type); // for the next defcursor: 0 = 16 x 16, 2 = 32 x 32 pixels
 void defcursor(int number, const uint16_t *rows);
-void curorigin(int number, int x, int y);             // the point that points, from the lower left
-void setcursor(int number, int unused1, int unused2); // 0 the arrow
+void curorigin(int number, int x, int y);             // the hot spot, from the lower left
+void setcursor(int number, int unused1, int unused2); // 0: the arrow
 void curson();
 void cursoff();
 
-// ---- Picking: between begin and end drawing shows nothing and is tested ----
+// ---- Picking: between begin and end, drawing changes no pixels but reports hits ----
 
-// A hit is a record: its count of names, then the names. The result is the number of records, -1 when one
-// did not fit; `size` is in words.
-void gselect(short *buffer, int size); // what falls into the clip volume
+// Each hit is a record: the number of names, then the names. The end functions return the number of records, or -1 if
+// one did not fit; `size` is in words.
+void gselect(short *buffer, int size); // hits: drawings inside the clip volume
 int endselect(short *buffer);
-void pick(short *buffer, int size); // what touches the 10 x 10 pixels round the pointer
+void pick(short *buffer, int size); // hits: drawings in the 10 x 10 pixels round the pointer
 int endpick(short *buffer);
 void initnames();
 void loadname(short name);
@@ -392,32 +394,32 @@ void popname();
 
 // ---- Input ----
 
-// Drawing that can wait until somebody looks: draw() is called once, by this thread, before it waits for input, by finish, and
-// before what is seen is read
+// Postpones drawing until its result is needed: this thread calls draw() once, before it waits for input, in finish,
+// and before visible pixels are read
 void drawlater(void (*draw)());
 
-// Those that wait throw NoInput (no_input.h) when nothing can come any more: without a display.
-bool inputPossible(); // ask before asking a person something; else take the harmless answer
-bool inputAwaited(); // just now, or nobody has read any yet: the program works on nothing. From any thread, without a lock
-bool isFree(); // no call is under way: a signal handler that interrupted one would wait for it for ever
+// Functions that wait throw NoInput (no_input.h) if no more input can come, since there is no display.
+bool inputPossible(); // check this before a question to the user; if false, take the harmless answer
+bool inputAwaited(); // the program waits for input, or has never read any. Safe from any thread, needs no lock
+bool isFree(); // no call is running. For signal handlers: the layer would wait for ever for a call that they interrupt
 
-void qdevice(int device); // MOUSEX, MOUSEY: an entry whenever the pointer moves
+void qdevice(int device); // MOUSEX, MOUSEY: queues an entry whenever the pointer moves
 void unqdevice(int device);
-void tie(int button, int valuator1, int valuator2); // these two follow each entry of the button; 0, 0 unties
-int qread(short *value);                            // the device; waits
-int qtest();                                        // device at the head, 0 when empty
+void tie(int button, int valuator1, int valuator2); // queues both values behind each entry of the button; 0, 0: ends it
+int qread(short *value);                            // returns the device; waits for an entry
+int qtest();                                        // returns the device of the first entry; 0: the queue is empty
 void qreset();
-void qenter(int device, int value); // read before all that waits from the devices
-int qcontrol(int command, int inCount, const short *in, int outCount, short *out); // QC_; below 0 refused
+void qenter(int device, int value); // read before all waiting entries of devices
+int qcontrol(int command, int inCount, const short *in, int outCount, short *out); // QC_; returns < 0 if refused
 enum : int { QC_GETKEYWARP = 21, QC_SETKEYWARP = 22, QC_GETMOUSEWARP = 31, QC_SETMOUSEWARP = 32 };
 
-// As it is now, whatever is queued.
+// The present state, whatever is in the queue.
 int getbutton(int device);
 int getvaluator(int device);
 void getdev(int count, const short *devices, short *values);
-void setvaluator(int device, int value, int min, int max); // moves the pointer and confines it
+void setvaluator(int device, int value, int min, int max); // moves the pointer and limits its range
 void attachcursor(int valuator1, int valuator2);
-void setbell(int loudness); // 0 off
+void setbell(int loudness); // 0: off
 void ringbell();
 
 } // namespace gl

@@ -6,49 +6,49 @@
 
 #include "platform/gl/gl.h"
 
-// What only tests use of the drawing layer: a script in place of a person, the calls made, and pictures of
-// windows.
+// Test helpers of the drawing layer: scripted input, a log of the calls, and pictures of windows.
 namespace gl
 {
 
-// One thing that a person does. Positions are on the screen.
+// One action of the user. Positions are on the screen.
 struct Step {
     enum Kind { POINTER, PRESS, RELEASE, TYPE, POST, POLLS, AT_ONCE } kind;
     int a = 0, b = 0;
 };
 Step pointer(int x, int y);
-Step press(int device); // mouse button or key
+Step press(int device); // a mouse button or a key
 Step release(int device);
-Step type(char character);        // key down, character, key up
-Step post(int device, int value); // an entry of the queue as it is
-Step polls(int questions);        // holds the next step back until so many questions were asked
-Step atOnce(int steps); // so many follow without a question in between, as while the program is busy
+Step type(char character);        // presses and releases the key of a character
+Step post(int device, int value); // puts an entry into the queue
+Step polls(int questions);        // delays the next step by this many queries
+Step atOnce(int steps); // takes this many steps without a query in between, as if the program were busy
 
-// Starts a script in place of what was left of the last. The next step is taken by qread on an empty queue
-// until an entry is there; by getbutton or getdev about a device that is down, once the pointer was read
-// since the last step, else at the 16th such question; by qtest while a mouse button is down, at its second
-// empty answer in a row. So a drag sees every position of the pointer. After the last step all is released.
+// Starts a script, which replaces the rest of the last one. The next step is taken
+// - by qread while the queue is empty;
+// - by getbutton or getdev on a device that is down, once the pointer was read since the last step, or at the 16th try;
+// - by qtest while a mouse button is down, at its second empty answer in a row.
+// So a drag sees every position of the pointer. After the last step all devices are released.
 void play(std::vector<Step> steps);
 size_t stepsLeft();
 
-// A person who looks before each move, in place of a script: when qread waits, `act` tells the next steps. It may read
-// the program's records, but call nothing of this layer. While isThere() is false nobody answers.
+// A simulated user instead of a script: when qread waits, `act` looks at the program and returns the next steps. It may
+// read the program's records, but must not call this layer. While isThere() is false, there is no input.
 struct Person {
     std::function<bool()> isThere;
     std::function<std::vector<Step>()> act;
 };
-void seat(Person person, std::vector<Step> first = {}); // which he does without a look
+void seat(Person person, std::vector<Step> first = {}); // `first`: steps that are taken before `act` is called
 
-// The calls that this thread makes during the work, as "viewport(10, 109, 20, 69)".
+// Returns the calls that this thread makes during `work`, such as "viewport(10, 109, 20, 69)".
 std::vector<std::string> record(const std::function<void()> &work);
 
-// Closes all windows, forgets all definitions, input and scripts: each test starts on a clean screen.
+// Closes all windows and forgets all definitions, input and scripts, so that each test starts with a clean screen.
 void resetAll();
 
-// From now on nothing gets pixels: in a process that was just forked they take most of the time.
+// Windows get no pixels from now on: in a forked process, allocating them takes most of the time.
 void leaveUnpainted();
 
-// The whole screen in pixels of the display, of which there may be several for each of its own
+// The whole screen in display pixels, of which each screen pixel may cover several
 Image displayed();
 
 } // namespace gl

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <iterator>
 
-// The drawn characters of the fonts that are always there.
+// The built-in fonts.
 namespace gl
 {
 
-// A row takes two digits, the bottom row comes first, and the highest bit lies left.
+// Each row is two hexadecimal digits, with the highest bit on the left. The bottom row comes first.
 struct Drawn {
     const char *character;
     int below; // rows under the base line
@@ -248,15 +248,15 @@ static const Drawn SMALL[] = {
     {"\xfe", 2, "8080f088888888f08080"},
 };
 
-// The letters with marks of Latin-1, from \xc0 and from \xe0 on: which letter, and its mark. A blank: it is drawn above, or
-// isn't one
+// The accented letters of Latin-1, from \xc0 and from \xe0 on: the base letter and its mark. A blank: the character is
+// drawn in a table above, or is no letter
 static constexpr char LETTERS[] = "AAAAAA CEEEEIIII NOOOOO  UUUUY  ";
 static constexpr char MARKS[] = "`'^~:o ,`'^:`'^: ~`'^~:  `'^:'  ";
 
-// Three rows, the lowest first; those of ',' stand under the letter
+// Three rows, the lowest first; the rows of ',' go below the letter
 struct Mark {
     char name;
-    uint8_t wide[3], narrow[3]; // for letters of 7 and of 5 pixels
+    uint8_t wide[3], narrow[3]; // for letters that are 7 and 5 pixels wide
 };
 static constexpr Mark MARK_ROWS[] = {
     {'`', {0, 0x10, 0x20}, {0, 0x20, 0x40}},       {'\'', {0, 0x10, 0x08}, {0, 0x20, 0x10}},
@@ -299,7 +299,7 @@ static void addMarked(Font &font, int code, char letter, char markName)
     add(font, code, glyph, rows);
 }
 
-// What has no drawing shows as a box.
+// Characters without a drawing are shown as a box.
 static void addLatin(Font &font)
 {
     font.glyphs.resize(256);
@@ -340,7 +340,7 @@ static Font fixed(const Drawn (&table)[N], int width, int advance, int height)
     return font;
 }
 
-// The name in letters of twice the size, and four rays that fade to the right.
+// The program's name in letters of double size, and four rays that fade to the right.
 static Font logo(const Font &letters)
 {
     Font font;

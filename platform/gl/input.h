@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <mutex>
 
-// Between the queue and its sources, a display or a test's script. All under the lock of the layer.
+// Connects the input queue with its sources: the display, or a test's script. Call everything under the layer's lock.
 namespace gl
 {
 
@@ -13,25 +13,25 @@ void feedPointer(int x, int y); // on the screen
 void feedButton(int device, bool down);
 void feedWheel(int device);
 void feedCharacter(int character);
-void feedWindow(int device, int value); // window events
-void postEntry(int device, int value);  // as it is, whether or not its device is queued
+void feedWindow(int device, int value); // events of windows
+void postEntry(int device, int value);  // also for devices that qdevice wasn't called for
 
 void pointerPlace(int &x, int &y);
 bool anyMouseButton();
 bool isDown(int device);
-int firstDown();    // a device that is down, and of whose release nothing is known yet, or 0
-void takeReports(); // at once, whatever a drag has seen of them
+int firstDown();    // a device that is down and has no release waiting, or 0
+void takeReports(); // handles all reports at once, even if a drag hasn't caught up
 bool queueEmpty();
-bool keysRepeat(); // while they are held
+bool keysRepeat(); // whether held keys repeat
 void resetInput();
-void freePointer(); // may go everywhere on the screen
+void freePointer(); // lets the pointer go anywhere on the screen
 
 // ---- Keys: one table for all sources ----
 
 struct Key {
     int device;
     char plain, shifted; // 0: no character
-    uint16_t symbol;     // of the display, where it isn't the plain character
+    uint16_t symbol;     // the display's symbol, if it differs from the plain character
 };
 const Key *keyOfDevice(int device);
 const Key *keyOfSymbol(uint32_t symbol);
@@ -39,25 +39,25 @@ const Key *keyOfCharacter(char character);
 
 // ---- The script ----
 
-bool scripted(); // a script was played: nothing else feeds the queue
+bool scripted(); // a script was started: nothing else feeds the queue
 bool scriptOver();
-void questionAsked(); // one of getbutton, getdev, qtest
-void downAsked();     // it was about a device that is down
+void questionAsked(); // called by getbutton, getdev and qtest
+void downAsked();     // called if the query is about a device that is down
 void pointerAsked();
-void emptyAnswered(); // by qtest
-bool takeStep();      // false: none is left
+void emptyAnswered(); // called if qtest finds an empty queue
+bool takeStep();      // false: no step is left
 void resetScript();
 
-void catchUp(); // with what drawlater was told. Not under the lock
+void catchUp(); // calls the function given to drawlater. Not under the lock
 
 // ---- The display ----
 
 bool displayConnected();
-void showScreen();    // connects when a window is to be seen and a display is there
-void showInPassing(); // for who asks again and again: at most every 30 ms
-void lookAtDisplay(); // takes in what happened there, at most once a millisecond
-void waitForDisplay(std::unique_lock<std::mutex> &lock); // until something happens there; lets go meanwhile
-void wakeDisplay();                                      // ends the wait
+void showScreen();    // connects if a window is visible and a display exists
+void showInPassing(); // for frequent calls: shows at most every 30 ms
+void lookAtDisplay(); // handles the display's events, at most once a millisecond
+void waitForDisplay(std::unique_lock<std::mutex> &lock); // until an event arrives; unlocks during the wait
+void wakeDisplay();                                      // ends waitForDisplay
 void closeDisplay();
 void cursorChanged();
 void movePointerOnDisplay(int x, int y);

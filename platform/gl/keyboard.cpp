@@ -2,7 +2,7 @@
 
 #include <stdlib.h>
 #include <string.h>
-#define explicit explicitly // a field's name there
+#define explicit explicitly // a field in the xkb header has this name
 #include <xcb/xkb.h>
 #undef explicit
 #include <xkbcommon/xkbcommon-compose.h>
@@ -31,9 +31,10 @@ void Keyboard::Release::operator()(xkb_compose_state *state) const
     xkb_compose_state_unref(state);
 }
 
-// ---- Displays that tell symbols alone ----
+// ---- Displays that report only key symbols ----
 
-// A key's columns there: the first layout with and without shift, the second one likewise, and what AltGr types.
+// The symbols of a key. Its columns are the first layout without and with shift, the second layout likewise, then
+// AltGr.
 static std::string symbolsOf(const xcb_keysym_t *columns, int count)
 {
     const auto name = [=](int column) {
@@ -49,7 +50,7 @@ static std::string symbolsOf(const xcb_keysym_t *columns, int count)
            "]";
 }
 
-// The same as a map with rules. Its modifiers are those of nearly all displays.
+// Builds a key map from the symbols, with the modifiers that nearly all displays have.
 void Keyboard::readSimple(xkb_context *context, xcb_connection_t *display)
 {
     const xcb_setup_t *setup = xcb_get_setup(display);
@@ -58,7 +59,7 @@ void Keyboard::readSimple(xkb_context *context, xcb_connection_t *display)
     const std::unique_ptr<xcb_get_keyboard_mapping_reply_t, decltype(&free)> reply(
         xcb_get_keyboard_mapping_reply(display, cookie, nullptr), free);
     const std::unique_ptr<xkb_keymap, Release> usual(
-        xkb_keymap_new_from_names(context, nullptr, XKB_KEYMAP_COMPILE_NO_FLAGS)); // tells where keys lie
+        xkb_keymap_new_from_names(context, nullptr, XKB_KEYMAP_COMPILE_NO_FLAGS)); // has the position of each key
     if (!reply || !usual)
         return;
 
@@ -90,7 +91,7 @@ static xkb_compose_state *newMarks(xkb_context *context)
         if (!language || !*language)
             language = getenv(name);
     xkb_compose_table *table = nullptr;
-    for (const char *each : {language, "C"}) // some have none
+    for (const char *each : {language, "C"}) // some locales have no compose table
         if (!table && each && *each)
             table = xkb_compose_table_new_from_locale(context, each, XKB_COMPOSE_COMPILE_NO_FLAGS);
     xkb_compose_state *marks = table ? xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS) : nullptr;
@@ -136,11 +137,11 @@ bool Keyboard::isChange(int event) const
 
 void Keyboard::take(int code, bool down, uint16_t now)
 {
-    constexpr uint16_t MODIFIERS = 0xff, LAYOUT = 13; // its two bits
+    constexpr uint16_t MODIFIERS = 0xff, LAYOUT = 13; // the layout has two bits
     if (!state)
         return;
     uint32_t layout = now >> LAYOUT & 3;
-    if (isSimple && now & XCB_MOD_MASK_5 && !third) { // which stands for AltGr and for the second layout
+    if (isSimple && now & XCB_MOD_MASK_5 && !third) { // this modifier stands for AltGr and for the second layout
         now &= uint16_t(~XCB_MOD_MASK_5);
         layout = 1;
     }
@@ -151,10 +152,11 @@ void Keyboard::take(int code, bool down, uint16_t now)
         third = 0;
 }
 
-// Letters that Latin-1 lacks lose their marks: else those who write Turkish or Polish would miss some in their names.
+// Letters that Latin-1 doesn't have lose their marks. Otherwise users who write Turkish or Polish couldn't type some
+// letters of their names.
 static int latinLetter(uint32_t letter)
 {
-    static constexpr uint32_t FIRST = 0x100; // of Latin Extended-A
+    static constexpr uint32_t FIRST = 0x100; // first code of Latin Extended-A
     static constexpr char PLAIN[] = "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLl"
                                     "LlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
     if (letter < FIRST)
@@ -175,14 +177,14 @@ int Keyboard::typed(int code, const Key *key) const
             return latinLetter(xkb_keysym_to_utf32(xkb_compose_state_get_one_sym(marks.get())));
         }
     }
-    // A key that takes no mark counts as if none had been there.
+    // If a dead key doesn't combine with the next key, the dead key is ignored.
     if (key && key->symbol && key->plain)
         return key->plain;
     const uint32_t letter = xkb_keysym_to_utf32(symbol);
     return letter >= ' ' ? latinLetter(letter) : 0;
 }
 
-// Where no layout has a letter or digit that we know, the key counts by its place.
+// If no layout gives the key a known letter or digit, its position on the keyboard decides.
 static const Key *keyAt(const char *place)
 {
     static constexpr struct {
@@ -201,7 +203,7 @@ const Key *Keyboard::key(int code) const
     const auto number = xkb_keycode_t(code);
     const xkb_layout_index_t count = state ? xkb_keymap_num_layouts_for_key(map.get(), number) : 0;
     const xkb_layout_index_t present = count ? xkb_state_key_get_layout(state.get(), number) : 0;
-    for (xkb_layout_index_t i = 0; i < count; i++) { // the present one first
+    for (xkb_layout_index_t i = 0; i < count; i++) { // starts with the present layout
         const xkb_keysym_t *symbols;
         const int found =
             xkb_keymap_key_get_syms_by_level(map.get(), number, (present + i) % count, 0, &symbols);

@@ -15,21 +15,21 @@ namespace gl
 
 struct Key;
 
-// The keyboard of a display, by the display's own rules. It may have several layouts, among which its user changes.
+// The keyboard of a display, with the display's own key map. It may have several layouts, which the user can switch.
 class Keyboard
 {
   public:
     void read(xcb_connection_t *display);
-    bool isChange(int event) const; // by its type: the keyboard has to be read again
+    bool isChange(int event) const; // event: its type. True: the keyboard has to be read again
 
-    // Each press and release, with the modifiers and the layout that the event tells
+    // Call for each press and release, with the modifiers and the layout of the event
     void take(int code, bool down, uint16_t state);
-    void letGo() { third = 0; } // its releases aren't told
+    void letGo() { third = 0; } // call when the releases of held keys won't be reported
 
-    // Of a key that was pressed
-    const Key *key(int code) const; // null: none that has a device
+    // For a key that was pressed
+    const Key *key(int code) const; // null: the key has no device
     int typed(int code,
-              const Key *key) const; // a character of Latin-1; 0: none, or not yet, as after a dead key
+              const Key *key) const; // a character of Latin-1; 0: none, or none yet after a dead key
 
   private:
     struct Release {
@@ -40,8 +40,8 @@ class Keyboard
     void readSimple(xkb_context *context, xcb_connection_t *display);
 
     int changeEvent = -1;
-    bool isSimple = false; // the display tells symbols alone, as through `ssh -X`
-    int third = 0;         // the key that is held as AltGr
+    bool isSimple = false; // the display reports only key symbols, as through `ssh -X`
+    int third = 0;         // code of the key that is held as AltGr
     std::unique_ptr<xkb_keymap, Release> map;
     std::unique_ptr<xkb_state, Release> state;
     std::unique_ptr<xkb_compose_state, Release> marks; // dead keys and Compose

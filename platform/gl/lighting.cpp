@@ -7,13 +7,13 @@
 #include "platform/gl/call.h"
 #include "platform/gl/raster.h"
 
-// Materials, lights, lighting models, and the colour they give a vertex.
+// Materials, lights and lighting models, and the colours that they give to vertices.
 namespace gl
 {
 
 // ---- Definitions ----
 
-// One property: its token, and where its values go.
+// A property: its token, and where its values are stored.
 struct Property {
     int token, count;
     float *values;
@@ -35,7 +35,7 @@ static bool readProperties(const float *list, int count, std::initializer_list<P
     return true;
 }
 
-// The highlight as a table: vertices need it by the thousand, and a table is the same on every machine.
+// Stores the highlight as a table: it is faster for many vertices, and gives the same result on every machine.
 static void makeGloss(Material &material)
 {
     material.gloss.clear();
@@ -69,7 +69,7 @@ void lmdef(int kind, int number, int count, const float *properties)
         Light l;
         float ambient[3], spot[2] = {l.exponent, l.spread};
         understood = readProperties(properties, count,
-                                    {{AMBIENT, 3, ambient}, // the model's serves for all
+                                    {{AMBIENT, 3, ambient}, // ignored: the lighting model has the ambient light
                                      {LCOLOR, 3, l.colour},
                                      {POSITION, 4, l.position},
                                      {SPOTDIRECTION, 3, l.direction},
@@ -154,7 +154,7 @@ Lighting::Lighting(const Window &window)
     if (!window.rgbDrawn() || !window.viewing)
         return;
 
-    // The cofactors are the inverse transposed matrix but for a factor, whose sign counts.
+    // The cofactors are the inverse transposed matrix up to a factor. Only the factor's sign matters.
     const auto &m = window.stack.back().m;
     for (int r = 0; r < 3; r++)
         for (int c = 0; c < 3; c++) {
@@ -229,7 +229,7 @@ void Lighting::colour(const Point &eye, const float given[3], float out[4]) cons
             normalize(toLight);
         }
         const float facing = dot(normal, toLight);
-        if (!(facing > 0)) // nor does what lies nowhere have a side
+        if (!(facing > 0)) // also skips NaN
             continue;
 
         float strength = 1;
@@ -263,11 +263,11 @@ void Lighting::textureAndFog(const Point &eye, const float given[3], Vertex &v) 
     if (fog) {
         const float range = fogEnd - fogStart;
         const float left = fogEnd + eye.z; // the eye looks along -z
-        // Pixels clamp it: a floor may be a single polygon.
+        // Not clamped here but for each pixel, since a floor may be a single polygon.
         v.fog = left / (range ? range : 1e-6f);
     }
 
-    // A sphere map holds what a mirroring ball shows of its surroundings.
+    // A sphere map is the picture of the surroundings in a mirroring ball.
     if (!sphere[0] && !sphere[1])
         return;
     float normal[3], ray[3] = {eye.x, eye.y, eye.z};

@@ -5,30 +5,30 @@
 namespace gl
 {
 
-void placeLight(Window &window, int slot); // by the present matrix
-bool isLit(const Window &window);          // vertices with normals take their colours from the lights
+void placeLight(Window &window, int slot); // transforms the light by the present matrix
+bool isLit(const Window &window);          // whether vertices with normals are coloured by the lights
 
-// The lights, materials and matrices of a window at one moment, made ready for many vertices.
+// The lights, materials and matrices of a window at one moment, prepared for many vertices.
 class Lighting
 {
   public:
     explicit Lighting(const Window &window);
 
     bool on = false;
-    void colour(const Point &eye, const float normal[3], float out[4]) const; // components to 255
+    void colour(const Point &eye, const float normal[3], float out[4]) const; // components from 0 to 255
     void textureAndFog(const Point &eye, const float normal[3], Vertex &vertex) const;
 
   private:
     struct Ray {
-        float diffuse[3], specular[3]; // colour of light times that of material
-        float position[3];             // or the unit direction to it
+        float diffuse[3], specular[3]; // colour of the light times that of the material
+        float position[3];             // or the unit vector towards a directional light
         bool directional, spot;
         float direction[3], spreadCosine, exponent;
     };
 
-    void turn(const float normal[3], float out[3]) const; // into eye coordinates, unit length
+    void turn(const float normal[3], float out[3]) const; // transforms to eye coordinates, with unit length
 
-    float normals[3][3]; // inverse transposed view
+    float normals[3][3]; // inverse transposed view matrix
     float ambient[3];
     std::shared_ptr<const Material> material;
     LightModel model;
@@ -38,10 +38,11 @@ class Lighting
     float fogStart, fogEnd;
 };
 
-// From the caller's coordinates to clip space. Its z runs from 0 to w: so it is hardly rounded without a perspective
+// The matrix from the caller's coordinates to clip space. Clip z runs from 0 to w, which limits rounding in parallel
+// projections
 Matrix clipMatrix(const Window &window);
 
-// The way of vertices from the caller's coordinates to clip space, as a window has it at one moment
+// Transforms vertices from the caller's coordinates to clip space, with the state of a window at one moment
 class VertexStage
 {
   public:
@@ -51,7 +52,7 @@ class VertexStage
 
   private:
     Matrix view, clip, textureMatrix;
-    Lighting lighting; // of no use unless the projection stands apart
+    Lighting lighting; // unused unless the projection is a separate matrix
     bool rgb, movesTexture, needsEye;
 };
 

@@ -6,7 +6,8 @@
 #include "platform/gl/call.h"
 #include "platform/gl/raster.h"
 
-// Lines: one pixel for each step of the longer axis, both ends included, the same pixels in either direction.
+// Lines have one pixel for each step along their longer axis, including both ends. Both directions give the same
+// pixels.
 namespace gl
 {
 
@@ -23,11 +24,11 @@ static int64_t ceilDivide(int64_t a, int64_t b)
 namespace
 {
 
-// The steps of a line. `major` is the longer axis; the other coordinate is rounded half up, whichever way the
-// line runs, and that makes both directions agree.
+// The steps of a line. `major` is the longer axis. The other coordinate is rounded half up regardless of the line's
+// direction, so that both directions give the same pixels.
 struct Course {
-    int length, major, minor; // where it starts
-    int way, slope;           // -1 or 1 along the longer axis; the change of the other over the whole length
+    int length, major, minor; // pixels along the longer axis, and the starting point
+    int way, slope;           // -1 or 1 along the longer axis; the change of `minor` over the whole length
     bool steep;
 
     Course(const Spot &from, const Spot &to)
@@ -41,7 +42,7 @@ struct Course {
         slope = steep ? dx : dy;
     }
 
-    int64_t rounded(int64_t step) const { return 2 * step * slope + length; } // over twice the length
+    int64_t rounded(int64_t step) const { return 2 * step * slope + length; } // in 1 / (2 * length) pixel
 
     bool liesIn(const Box &box, int shift) const
     {
@@ -50,7 +51,7 @@ struct Course {
                      : box.holds(major, start) && box.holds(farMajor, farMinor);
     }
 
-    // Narrows the steps to those inside a box, for the line moved aside by `shift`.
+    // Reduces the range of steps to those inside a box, for a line that is moved sideways by `shift`.
     void clip(const Box &box, int shift, int64_t &first, int64_t &last) const
     {
         if (liesIn(box, shift))
@@ -74,7 +75,7 @@ struct Course {
     }
 };
 
-// The pixels of a line one after the other
+// Walks along the pixels of a line
 class Pen
 {
   public:
@@ -157,8 +158,8 @@ static bool isGap(uint16_t dashes, int64_t pixel)
     return !(dashes >> (pixel & 15) & 1);
 }
 
-// Where many threads draw dense lines of one colour, most pixels have it already: not to write them again leaves them in the
-// caches of all.
+// For threads that draw dense lines of one colour together. Most pixels have this colour already, and not writing them
+// again keeps them in the caches of all processors.
 static void setShared(uint32_t &shared, uint32_t kept, uint32_t added)
 {
     const std::atomic_ref<uint32_t> pixel(shared);
@@ -175,7 +176,7 @@ void drawSharedLine(const Target &to, const Segment &segment, uint32_t colour, u
         for (int k = 0; k < to.buffers && !isGap(dashes, phase + step); k++)
             setShared(to.pixels[k][static_cast<size_t>(y) * to.stride + x], kept, added);
     };
-    // Most edges of a fine mesh are that short.
+    // Most edges of a fine mesh have one or two pixels.
     if (const int length = lengthOf(from, end); length <= 1) {
         if (to.box.holds(from.column(), from.row()))
             set(from.column(), from.row(), 0);
@@ -197,16 +198,16 @@ void drawSharedLine(const Target &to, const Segment &segment, uint32_t colour, u
 namespace
 {
 
-// The window's line style while lines are drawn
+// Draws lines with the window's line style
 class Stroke
 {
   public:
-    // rows: of stored pixels, where others draw the rest at the same time
+    // rows: draw only these rows, in stored pixels, since other threads draw the others
     explicit Stroke(Window &w, const Box *rows = nullptr)
         : window(w), to(target(w, LINES)), frame(frameOf(w)), isPart(rows)
     {
         smooth = w.smoothLines && to.rgb;
-        if (to.grain > 1 && (to.depth || smooth || w.fineLines)) { // a scene's
+        if (to.grain > 1 && (to.depth || smooth || w.fineLines)) { // lines of a scene use every stored pixel
             grain = to.grain;
             to = fine(to);
             frame = fineFrame(w);
@@ -225,7 +226,7 @@ class Stroke
     Stroke(const Stroke &) = delete;
     Stroke &operator=(const Stroke &) = delete;
 
-    // Pixels that the segment before or after draws too are left out, or they would vanish in exclusive-or.
+    // Leaves out end pixels that the adjacent segment also draws, since exclusive or would erase them.
     void segment(Vertex a, Vertex b, bool omitFirst, bool omitLast)
     {
         Spot from, end;
@@ -253,7 +254,7 @@ class Stroke
   private:
     static bool isSame(const Point &a, const Point &b) { return std::memcmp(&a, &b, sizeof a) == 0; }
 
-    // How long it is
+    // Returns the length in pixels
     int draw(const Vertex &a, const Vertex &b, const Spot &from, const Spot &end, bool omitFirst,
              bool omitLast)
     {
@@ -308,7 +309,7 @@ class Stroke
             return drawPlain(to, course, shift, first, last, colour);
 
         const int steps = std::max(course.length, 1);
-        const bool isSimple = to.simple() && to.grain == 1; // as in shaded views
+        const bool isSimple = to.simple() && to.grain == 1; // usual in shaded views
         Pen pen(course, shift, first);
         for (int64_t i = first; i <= last; i++, pen.step()) {
             if (gap(i))
@@ -328,7 +329,7 @@ class Stroke
         }
     }
 
-    // Each pixel across the line is covered by the part of it that the line's width overlaps.
+    // Each pixel across the line is weighted by how much of it the line covers.
     void drawSmooth(const Course &course, const Vertex &a, const Vertex &b, const Spot &from, const Spot &end,
                     int64_t first, int64_t last)
     {
@@ -365,10 +366,10 @@ class Stroke
     Target to;
     ClipFrame frame;
     const bool isPart;
-    int grain = 1;                     // pixels of `to` along the side of one of the window's
-    int low = INT_MAX, high = INT_MIN; // rows that changed
+    int grain = 1;                     // pixels of `to` along the side of a window pixel
+    int low = INT_MAX, high = INT_MIN; // the changed rows
     uint16_t dashes = SOLID_LINE;
-    unsigned phase = 0; // pixels of the line before the present segment
+    unsigned phase = 0; // length of the line before the present segment, in pixels
     bool smooth = false;
 };
 
@@ -404,7 +405,7 @@ void drawOpenLine(Window &window, Shape &shape)
     }
 }
 
-// Closing repeats the first vertex, unless the line returns along the way it came.
+// Ends a closed line at its first vertex, unless it has only two vertices.
 void finishLine(Window &window, Shape &shape)
 {
     if (shape.kind == CLOSED_LINE && shape.vertices.size() > 2)

@@ -20,7 +20,7 @@ void mmode(int mode)
     if (mode != MSINGLE && mode != MVIEWING && mode != MTEXTURE)
         return wrongUse("unknown matrix mode");
 
-    // A view is multiplied onto the stack without loading anything first.
+    // Programs multiply the view onto the stack without loading a matrix first, so the top has to be the identity.
     if (mode == MVIEWING && !window->viewing)
         window->stack.back() = IDENTITY;
     if (mode != MTEXTURE)
@@ -142,7 +142,7 @@ static void project(const Matrix &matrix)
         (window->viewing ? window->projection : window->stack.back()) = matrix;
 }
 
-// Maps low..high to -1..1 along an axis; an extent of nothing gives the identity for all.
+// Maps low..high to -1..1 along an axis. If the extent is 0, the whole matrix becomes the identity.
 static bool fit(Matrix &m, int axis, float low, float high, float sign)
 {
     const float extent = high - low;

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-// Matrices and boxes of the drawing layer. A point is a row vector: p' = p M.
+// Matrices and boxes of the drawing layer. Points are row vectors: p' = p M.
 namespace gl
 {
 
@@ -16,7 +16,7 @@ struct Point {
 
 inline constexpr Matrix IDENTITY = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
-// Computed together
+// Four floats that are computed together
 using Four = float __attribute__((vector_size(16)));
 
 inline Point operator*(const Point &p, const Matrix &a)
@@ -27,15 +27,15 @@ inline Point operator*(const Point &p, const Matrix &a)
     return {sum[0], sum[1], sum[2], sum[3]};
 }
 
-Matrix operator*(const Matrix &a, const Matrix &b); // a acts first
-bool invert(const Matrix &a, Matrix &inverse);      // false: singular, `inverse` untouched
+Matrix operator*(const Matrix &a, const Matrix &b); // applies a first
+bool invert(const Matrix &a, Matrix &inverse);      // false: singular, and `inverse` is unchanged
 
 Matrix translation(float x, float y, float z);
-Matrix turn(int a, int b, double cosine, double sine); // carries axis a towards axis b
-Matrix frustum(float left, float right, float bottom, float top, float zNear, float zFar); // extents not 0
-Matrix viewing(float ex, float ey, float ez, float ax, float ay, float az, double twist);  // radians
+Matrix turn(int a, int b, double cosine, double sine); // turns axis a towards axis b
+Matrix frustum(float left, float right, float bottom, float top, float zNear, float zFar); // no extent may be 0
+Matrix viewing(float ex, float ey, float ez, float ax, float ay, float az, double twist);  // twist in radians
 
-// Inclusive pixels; empty when the right lies left of the left.
+// A box of pixels, inclusive; empty if right < left.
 struct Box {
     int left = 0, right = -1, bottom = 0, top = -1;
 

@@ -5,7 +5,7 @@
 namespace gl
 {
 
-// Thrown by qread, and by loops that ask for ever, when nothing can come any more: without a display.
+// Thrown by qread, and by endless query loops, if no more input can come, since there is no display.
 struct NoInput : std::exception {
     const char *what() const noexcept override { return "input is awaited where none can come"; }
 };

@@ -1,7 +1,7 @@
 #include "platform/gl/call.h"
 #include "platform/gl/raster.h"
 
-// Objects: calls recorded to be made again.
+// Objects: recorded calls that can be repeated.
 namespace gl
 {
 
@@ -50,7 +50,7 @@ static Commands commandsOf(int object)
     return found == screen().objects.end() ? nullptr : found->second;
 }
 
-// The calls are made as if the program made them, but a test's log shows only that the object was called.
+// Makes the calls as if the program made them; a test's log shows only the call of the object.
 static void run(const Commands &commands)
 {
     Thread &own = thread();
@@ -82,7 +82,7 @@ void delobj(int object)
     screen().objects.erase(object);
 }
 
-// The object is played on a window without pixels, which then has its matrices and its viewport.
+// Calls the object on a temporary canvas, then uses the canvas's matrices and viewport.
 void mapw(int object, int x, int y, float *x1, float *y1, float *z1, float *x2, float *y2, float *z2)
 {
     noted(__func__, object, x, y);

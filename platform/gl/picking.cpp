@@ -4,7 +4,7 @@
 #include "platform/gl/input.h"
 #include "platform/gl/raster.h"
 
-// Picking: figures are filled as ever, but their first pixel in the region is a hit and none is written.
+// Picking: shapes are filled as usual, but the first pixel inside the region counts as a hit and no pixel is written.
 namespace gl
 {
 
@@ -26,7 +26,7 @@ static void begin(short *buffer, int size, bool region)
     picking.box = {x - left - 5, x - left + 4, y - bottom - 5, y - bottom + 4};
 }
 
-// Records what was hit under the present names.
+// Records a hit under the present names.
 static void settleHit(Picking &picking)
 {
     if (!picking.buffer || !picking.hit)
@@ -83,7 +83,7 @@ int endpick(short *)
 
 // ---- Names ----
 
-// A name between two vertices of a line is that of the part which the next vertex ends.
+// If a name changes inside a line, the part drawn so far belongs to the former names.
 template <class Change>
 static void rename(const Change &change)
 {

@@ -32,7 +32,7 @@ static Box write(const Target &to, int x1, int y1, int x2, int y2, const uint32_
         return box;
     }
 
-    // Each pixel takes the one that its centre falls into.
+    // Each target pixel takes the source pixel under its centre.
     std::vector<size_t> columns(static_cast<size_t>(box.width()));
     for (int x = box.left; x <= box.right; x++)
         columns[static_cast<size_t>(x - box.left)] =

@@ -8,31 +8,33 @@
 
 #include "platform/gl/reach.h"
 
-// Many lines and marks between and on the points of one array, drawn by all processors.
+// Draws many lines or square marks on the points of an array, with all processors.
 namespace gl
 {
 
 struct Points {
     const float *first;   // x, y, z
-    size_t count, stride; // bytes from one to the next
+    size_t count, stride; // stride: bytes from one point to the next
 };
 
-// From point to point by their numbers; -1 ends a line. The same pixels as between bgnline and endline. A state tells that points
-// and course are the same as whenever it was given before: then the pixels of a large array are kept. 0: nobody knows. reaches: of
-// each part of the course, with the point that it comes from; cells: of CELL_SIZE steps each; none: nobody knows
+// Draws lines between points by their numbers; -1 ends a line. Gives the same pixels as bgnline and endline.
+//
+// state: the same number promises the same points and course as in an earlier call, so that the pixels of a large array
+// can be kept; 0: no promise. reaches: the bounds of each REACH_SIZE steps, including the point before the first step.
+// cells: the bounds of each CELL_SIZE steps. Both may be empty.
 void drawlines(const Points &points, const int32_t *course, size_t length, uint64_t state = 0,
                std::span<const Reach> reaches = {}, std::span<const Reach> cells = {});
 void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> &&course);
 
-// From point to point in their order. They may go right after the call.
+// Draws a line through all points in their order. The array may be freed after the call.
 void drawline(const Points &points);
 
-// A square of so many pixels on each, as a letter at its place would be
+// Draws a square of `size` pixels on each point, at the place of a letter
 void drawsquares(const Points &points, int size);
 void drawsquares(std::vector<std::array<float, 3>> &&points, int size);
 
-// While one lives, these wait for others, so that small arrays are drawn together, too, and with them plain lines between
-// bgnline and endline. The arrays have to stay until then.
+// While a PointBatch lives, lines and squares wait, so that many small arrays are drawn together. This includes plain
+// lines between bgnline and endline. The arrays must stay valid until the batch ends.
 class PointBatch
 {
   public:

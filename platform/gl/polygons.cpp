@@ -3,14 +3,14 @@
 
 #include "platform/gl/raster.h"
 
-// Polygons, cut into triangles.
+// Splits polygons into triangles.
 namespace gl
 {
 
 namespace
 {
 
-// A polygon seen along the axis in which it is flattest.
+// The outline of a polygon, seen along the axis in which it is flattest.
 class Outline
 {
   public:
@@ -33,7 +33,7 @@ class Outline
         way = normal[flat] < 0 ? -1 : 1;
     }
 
-    // Above 0 when the outline turns inwards at b.
+    // Positive if the corner at b is convex.
     double turn(size_t a, size_t b, size_t c) const
     {
         const float *p = corners[a].place, *q = corners[b].place, *r = corners[c].place;
@@ -88,8 +88,8 @@ void drawPolygon(Window &window, const std::vector<Vertex> &given)
     if (corners.size() == 3 || outline.convex())
         return drawFan(window, corners);
 
-    // Cuts off one corner after the other that has nothing of the outline in it. A crossed outline may have
-    // none left; any corner will do then.
+    // Ear clipping: cuts off one corner after the other whose triangle contains no other corner. A self-intersecting
+    // outline may have no such corner; then any corner is cut off.
     Triples triples;
     std::vector<size_t> left(corners.size());
     for (size_t i = 0; i < left.size(); i++)

@@ -19,7 +19,7 @@ static bool isMouseButton(int device)
     return device == LEFTMOUSE || device == MIDDLEMOUSE || device == RIGHTMOUSE;
 }
 
-// What a source has reported: the pointer's place, or what a button, a key or the wheel does
+// What a source has reported: a position of the pointer, or an action of a button, a key or the wheel
 struct Report {
     enum Kind { POINTER, BUTTON, WHEEL, CHARACTER } kind;
     int a, b;
@@ -27,26 +27,26 @@ struct Report {
     bool endsDrag() const { return kind == BUTTON && !b && isMouseButton(a); }
 };
 
-static constexpr int64_t MOST_QUESTIONS = 10000000; // before a loop is taken for one that never ends
+static constexpr int64_t MOST_QUESTIONS = 10000000; // after this many, a loop that never reads counts as endless
 
 static struct Input {
-    std::deque<Entry> posted, waiting; // what callers put back is read first
+    std::deque<Entry> posted, waiting; // `posted` has the entries of callers, which are read first
     std::set<int> queued{REDRAW};
     std::map<int, std::pair<int, int>> ties;
-    std::deque<Report> later; // what the program hasn't come to
+    std::deque<Report> later; // reports that the program hasn't reached yet
     std::set<int> down;
     int x = SCREEN_WIDTH / 2, y = SCREEN_HEIGHT / 2;
     int range[2][2] = {{0, SCREEN_WIDTH - 1}, {0, SCREEN_HEIGHT - 1}};
     int attached[2] = {MOUSEX, MOUSEY};
-    int under = 0;                         // window under the pointer
-    int dragged = 0, grabX = 0, grabY = 0; // window held by its title
-    int64_t questions = 0;                 // since the last input
-    int askedFor = 0; // one part of the pointer's place, whose other part nobody asked for yet
+    int under = 0;                         // the window under the pointer
+    int dragged = 0, grabX = 0, grabY = 0; // the window that is dragged by its title bar
+    int64_t questions = 0;                 // queries since the last input
+    int askedFor = 0; // x or y of the pointer, if the other one wasn't queried yet; else 0
     struct {
-        bool isAhead = false; // the pointer, of the place that the drag has seen
-        int questions = 0;    // whether the button is down, since the press or that place
-        int waited = 0;       // questions of all kinds, since the last report was taken
-        std::chrono::steady_clock::time_point since; // the first of them
+        bool isAhead = false; // the pointer has moved since the drag last read its position
+        int questions = 0;    // whether the button is down, since the press or the last reading of the position
+        int waited = 0;       // queries of any kind since the last report was handled
+        std::chrono::steady_clock::time_point since; // the time of the first of these queries
     } drag;
     short keyRepeat[2] = {20, 4}, mouseWarp[2] = {1, 1};
     int bell = 1;
@@ -106,7 +106,7 @@ static void movePointer(int x, int y)
     }
 }
 
-// The topmost window whose title strip is under the pointer, unless another covers it there.
+// Returns the topmost window whose title bar is under the pointer; null if another window covers the bar there.
 static Window *titleAt(int x, int y)
 {
     const std::vector<int> &order = screen().order;
@@ -180,9 +180,10 @@ static void takeNext()
     take(next);
 }
 
-// A drag asks by turns whether the button is still down and where the pointer is. Much happens in between while the program
-// is busy, and the drag has to end where the button was released: it learns of the release once it has seen that place, and
-// of what followed once it is over. Who wants to know no place, or follows the pointer without a button, doesn't wait long.
+// A drag queries in turn whether the button is still down and where the pointer is. While the program is busy, many
+// reports arrive in between, and the drag has to end where the button was released. So the release is reported only
+// after the drag has read that position, and later events only after the drag is over. Loops that don't read the
+// position, or that follow the pointer without a button, get their reports after a short wait.
 static void takeWhatIsDue()
 {
     constexpr int A_DRAG_ENDS = 4;
@@ -385,8 +386,8 @@ int qread(short *value)
     return entry.device;
 }
 
-// Long work asks for each of its parts whether the user wants to stop. Loops that ask and never read would run for ever when
-// nobody can answer.
+// Long work calls this between its parts, to see whether the user wants to stop. A loop that only queries and never
+// reads would run for ever if no input can come, so it is ended by NoInput.
 static void ask()
 {
     input.askedFor = 0;
@@ -471,7 +472,7 @@ int getvaluator(int device)
 {
     noted(__func__, device);
     const auto lock = lockScreen();
-    // Callers ask for x and y one after the other and mean one place: the pointer doesn't move in between, or quick
+    // Callers query x and y one after the other and mean one position. So the pointer doesn't move in between, or quick
     // strokes would get corners.
     const bool completesPlace = input.askedFor && input.askedFor != device;
     if (!completesPlace) {

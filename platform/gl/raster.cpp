@@ -101,7 +101,7 @@ Target target(Window &window, Use use)
 
 static constexpr int CHUNK = 256;
 
-// Two numbers of 0..255 as parts of 1.
+// Multiplies two numbers of 0..255 that stand for 0..1.
 static uint32_t times(uint32_t a, uint32_t b)
 {
     return (a * b * 257 + 32768) >> 16;
@@ -137,7 +137,8 @@ static uint32_t blended(const Target &t, uint32_t source, uint32_t there)
     return out;
 }
 
-// The operation's number is its own table: bit 0 for source and there, 1 for source alone, 2 for there alone.
+// The number of the operation is its truth table: bit 0 for source and target, bit 1 for source only, bit 2 for target
+// only, bit 3 for neither.
 static uint32_t combined(int operation, uint32_t source, uint32_t there)
 {
     return (operation & 1 ? source & there : 0) | (operation & 2 ? source & ~there : 0) |
@@ -177,7 +178,7 @@ static void stencilOperation(uint8_t &value, int operation, int ref)
         value = static_cast<uint8_t>(ref);
 }
 
-// The tests in their order; `live` loses the pixels that fail one.
+// Applies pattern, stencil and depth test in this order, and clears `live` for pixels that fail one.
 static void test(const Target &t, int x, int y, int count, const int32_t *z, int zStep, uint8_t *live)
 {
     const size_t at = static_cast<size_t>(y) * t.stride + x;
@@ -207,7 +208,7 @@ static void test(const Target &t, int x, int y, int count, const int32_t *z, int
     }
 }
 
-// Places in stored pixels
+// Positions are in stored pixels
 static void store(const Target &t, int x, int y, int count, const uint32_t *colours, int step,
                   const int32_t *z, int zStep)
 {

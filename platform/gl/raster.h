@@ -15,19 +15,19 @@
 #include "platform/gl/point_arrays.h"
 #include "platform/gl/state.h"
 
-// The pixels of primitives: where they go and how they are written.
+// The pixels of primitives: where they are written, and how.
 namespace gl
 {
 
-// What a primitive obeys. Polygons and boxes are filled with the pattern; clearing and pixel writes know
-// neither depth nor stencil.
+// The kind of a primitive, which decides what applies to it. Polygons and boxes are filled with the pattern; clearing
+// and pixel writes ignore depth and stencil.
 enum Use { CLEARS, LINES, TEXT, FILLS };
 
 struct Target {
     uint32_t *pixels[2] = {};
     int buffers = 0, stride = 0;
-    int grain = 1; // stored pixels along the side of one that is written
-    Box box;       // within the window
+    int grain = 1; // stored pixels along the side of a written pixel
+    Box box;       // inside the window
     bool rgb = false;
     uint32_t mask = 0;
     int logic = 3;
@@ -38,12 +38,12 @@ struct Target {
     uint8_t *stencilled = nullptr; // null: no test
     StencilTest stencil;
     bool patterned = false;
-    int patternGrain = 1; // stored pixels along the side of one of its own
+    int patternGrain = 1; // stored pixels along the side of a pattern pixel
     std::array<uint16_t, 16> pattern;
-    bool *hit = nullptr; // picking: pixels are only noticed
+    bool *hit = nullptr; // for picking: set instead of writing pixels
 
-    // Of triangles only.
-    int rowStart = 0; // left end of the rows where no clip box cuts them: colours are summed from there
+    // Only for triangles
+    int rowStart = 0; // where rows start without a clip box; colours are summed up from there
     std::shared_ptr<const Texture> texture;
     float round[2] = {};
     bool decal = false, fog = false;
@@ -54,7 +54,7 @@ struct Target {
     bool isPerspective = false;
 
     bool blends() const { return rgb && (blendSource != BF_ONE || blendDestination != BF_ZERO); }
-    // Only the usual depth test and one buffer, as shaded views are drawn.
+    // Whether only the usual depth test and one buffer are in use, as in shaded views.
     bool simple() const
     {
         return !hit && depth && !depthAlways && !stencilled && !patterned && logic == 3 && !blends() &&
@@ -63,21 +63,23 @@ struct Target {
     bool plain() const { return !hit && !depth && !stencilled && !patterned && logic == 3 && !blends(); }
 };
 Target target(Window &window, Use use);
-Target fine(Target target); // with places in stored pixels
+Target fine(Target target); // the same target, with positions in stored pixels
 
-// Pixels from x to the right, all inside the target's box. `step` 0: all have the first colour, or depth.
+// Writes pixels from x to the right, all inside the target's box. `step` and `zStep` 0: all pixels have the first
+// colour or depth.
 void span(const Target &target, int x, int y, int count, const uint32_t *colours, int step, const int32_t *z,
           int zStep);
 void fill(const Target &target, const Box &box, uint32_t colour, int z);
 
-// Depths are kept finer than callers give them: of a perspective, few of their steps lie far from the eye.
+// Depths are stored in finer steps than callers give them, since in perspective few steps are left for what is far
+// away.
 inline constexpr int FINE_Z = 256, FARTHEST = Z_FAR * FINE_Z;
 
-// Where clip space lies on a window
+// How clip space maps to a window
 struct ClipFrame {
     Box viewport;
     double zNear, zFar;
-    double horizon, approach; // of a perspective: depth is the one, and the other over w. Else 0
+    double horizon, approach; // in perspective: depth is horizon + approach / w; else both are 0
 };
 
 inline ClipFrame frameOf(const Window &window)
@@ -87,9 +89,9 @@ inline ClipFrame frameOf(const Window &window)
     return {window.viewport, double(window.zNear) * FINE_Z, double(window.zFar) * FINE_Z,
             isPerspective ? (m[2][2] / m[2][3] + 1) / 2 : 0.0, isPerspective ? m[3][2] / 2 : 0.0};
 }
-ClipFrame fineFrame(const Window &window); // in stored pixels
+ClipFrame fineFrame(const Window &window); // with positions in stored pixels
 
-// Window coordinates in 1/256 pixel, so that the same figure covers the same pixels wherever it is drawn from.
+// Window coordinates in 1/256 pixel. The rounding makes a shape cover the same pixels wherever it is drawn from.
 struct Spot {
     int32_t x, y;
     double z;
@@ -111,18 +113,18 @@ struct CornerLook {
 };
 
 struct Triangle {
-    uint32_t corners[3]; // lowest first
-    uint32_t index;      // colour of index planes
+    uint32_t corners[3]; // sorted by height, lowest first
+    uint32_t index;      // colour in index planes
     int target;
     int from, end; // rows of pixels
 };
 
-// Numbers of figures by the bands of rows that they reach into, so that each band can be drawn by another processor. They keep
-// their order in it
+// Sorts shapes into the bands of rows that they touch, so that each band can be drawn by another processor. Within a
+// band, the shapes keep their order
 class Bands
 {
   public:
-    // rowsOf(i): the first row and the last of one, both inside the bands; none where it ends before it begins
+    // rowsOf(i): the first and last row of a shape, both inside the bands; last < first: none
     template <class RowsOf>
     void sort(uint32_t nbFigures, size_t nbBands, int height, const RowsOf &rowsOf)
     {
@@ -140,7 +142,7 @@ class Bands
         order.resize(total);
         eachBand([this](uint32_t i, uint32_t &next) { order[next++] = i; });
 
-        // Each start has moved on to the next one.
+        // Each start was moved to the start of the next band; this moves them back.
         std::copy_backward(starts.begin(), starts.end() - 1, starts.end());
         starts[0] = 0;
     }
@@ -154,13 +156,13 @@ class Bands
     std::vector<uint32_t> order, starts;
 };
 
-// Some of them, in the order in which they were drawn
+// Some of the waiting triangles, in drawing order
 struct Run {
-    uint32_t nbShared = 0;       // corners with lower numbers are those of all vertex arrays
-    std::vector<Corner> corners; // numbered from there on
+    uint32_t nbShared = 0;       // lower corner numbers belong to vertex arrays (Waiting::shared)
+    std::vector<Corner> corners; // numbered from nbShared on
     std::vector<CornerLook> looks;
     std::vector<Triangle> triangles;
-    Bands bands; // of the triangles
+    Bands bands; // of `triangles`
 
     void clear()
     {
@@ -171,17 +173,17 @@ struct Run {
     }
 };
 
-// Vertex arrays on their way, with the state of the moment in which they were drawn
+// A vertex array that waits to be drawn, with the state at the time of the call
 struct ArrayDraw {
     std::shared_ptr<const Arrays> arrays;
     VertexStage stage;
     ClipFrame frame;
     int colouring;
-    uint32_t colour; // the present one
+    uint32_t colour; // the present colour
     int target;
 };
 
-// Large arrays are filled anew for each picture: nobody needs them cleared first.
+// An allocator that doesn't clear large arrays, since they are filled completely for each picture.
 template <class T>
 struct Uncleared : std::allocator<T> {
     template <class U>
@@ -200,48 +202,49 @@ struct Uncleared : std::allocator<T> {
 
 inline constexpr uint16_t SOLID_LINE = 0xffff;
 
-// Lines and marks on the points of an array (point_arrays.h), with the state of the moment in which they were drawn
+// Lines or squares on the points of an array (point_arrays.h), with the state at the time of the call
 struct PointDraw {
     Points points;
     Matrix clip;
     ClipFrame frame;
     Target to;
     uint32_t colour;
-    const int32_t *course = nullptr; // null: squares
+    const int32_t *course = nullptr; // null: draws squares
     size_t length = 0;
-    uint64_t state = 0;           // as drawlines has it
-    int size = 0;                 // of the squares; rows beside a line that it may cover
+    uint64_t state = 0;           // the state given to drawlines
+    int size = 0;                 // of the squares; for lines, the rows beside a line that it may cover
     uint16_t dashes = SOLID_LINE; // the line's pattern
-    size_t firstPlace = 0;        // of its points among those of all
-    double *depths = nullptr;     // room for those of its points, where they matter
+    size_t firstPlace = 0;        // the first of its points in Waiting::places
+    double *depths = nullptr;     // room for the depths of its points; null: not needed
     std::span<const Reach> reaches = {};
     std::vector<char> seenSteps = {},
-                      seenPoints = {}; // by part, whether it has to be looked at; none: all have
+                      seenPoints = {}; // for each part, whether it may be visible; empty: all are
 
-    // Of single lines, which nobody else keeps
+    // Points and course of single lines, which are kept here
     std::vector<std::array<float, 3>> ownPoints = {};
     std::vector<int32_t> ownCourse = {};
 };
 
-// Without its depth, which few need: so more of them are near the processor.
+// A point on the window. Its depth is stored elsewhere, since few draws need it and smaller records use the cache
+// better.
 struct PlacedPoint {
     int32_t x, y;    // as in Spot
-    uint8_t outside; // planes that cut, beyond which it lies
+    uint8_t outside; // one bit for each plane that the point lies beyond
     bool isPlaced;
 
     int column() const { return x >> 8; }
     int row() const { return y >> 8; }
 };
 
-// The pixels of a view that the lines of a large array cover. They are drawn again whenever a colour has changed, or something
-// else close by.
+// The pixels of a view that the lines of a large array cover. They are used to draw the lines again after a change of
+// colour, or of something close by.
 struct Coverage {
     uint64_t state;
     size_t length; // of the course
     Matrix clip;
     Box viewport;
-    std::vector<uint64_t> bits; // rows of whole words; none: only parts of it were drawn so far
-    int nbParts = 0;            // how many of these
+    std::vector<uint64_t> bits; // whole words for each row; empty: so far, only parts of the array were drawn
+    int nbParts = 0;            // how often only a part was drawn
 
     size_t rowWords() const { return (static_cast<size_t>(viewport.width()) + 63) / 64; }
 };
@@ -249,20 +252,20 @@ struct Coverage {
 using PlacedPoints = std::vector<PlacedPoint, Uncleared<PlacedPoint>>;
 
 struct Waiting {
-    std::vector<PointDraw> points; // before all else
+    std::vector<PointDraw> points; // drawn before everything else
     PlacedPoints places;
     std::vector<double, Uncleared<double>> depths;
     std::list<Coverage> coverages; // the last used one first
-    std::vector<uint32_t> covered; // room to make one
+    std::vector<uint32_t> covered; // memory for making one
     std::vector<Run> runs =
-        std::vector<Run>(1); // the first one of single calls; behind those in use wait empty ones
+        std::vector<Run>(1); // the first run is for single calls; runs beyond nbRuns are empty and kept for later
     size_t nbRuns = 1;
-    std::vector<ArrayDraw> arrays; // behind the runs
-    size_t nbInArrays = 0;         // triangles
+    std::vector<ArrayDraw> arrays; // drawn after the runs
+    size_t nbInArrays = 0;         // number of triangles in `arrays`
     std::vector<Corner, Uncleared<Corner>> shared;
-    std::vector<CornerLook, Uncleared<CornerLook>> sharedLooks; // of those that triangles need
+    std::vector<CornerLook, Uncleared<CornerLook>> sharedLooks; // filled only for corners that triangles need
     std::vector<uint8_t, Uncleared<uint8_t>>
-        codes; // of the shared corners: planes of the view beyond which each lies
+        codes; // one for each shared corner: the planes of the view that it lies beyond
     std::vector<Target> targets;
 
     void addRuns(size_t count)
@@ -282,9 +285,9 @@ struct Waiting {
     }
 };
 
-// ---- Places on the window ----
+// ---- Positions on the window ----
 
-// The nearest whole number, halves up
+// Rounds to the nearest whole number, halves up
 inline int32_t rounded(double value)
 {
     value += 0.5;
@@ -292,7 +295,8 @@ inline int32_t rounded(double value)
     return whole - (value < whole);
 }
 
-// False: it can't be placed, as it lies behind the eye or far beyond the viewport. Callers that want no depth don't pay for it.
+// Returns false if the point can't be placed, since it lies behind the eye or far outside the viewport. The compiler
+// leaves out the depth for callers that don't use it.
 inline bool place(const ClipFrame &frame, const Point &p, Spot &spot)
 {
     if (!(p.w > 0))
@@ -308,7 +312,7 @@ inline bool place(const ClipFrame &frame, const Point &p, Spot &spot)
 
     spot.x = rounded(at[0] * 256);
     spot.y = rounded(at[1] * 256);
-    // Far from the eye of a perspective, z and w differ by less than they are rounded.
+    // Far from the eye, z and w differ by less than their rounding, so depth is computed from w alone.
     const double depth = frame.approach != 0 ? frame.horizon + frame.approach / p.w : double(p.z) / p.w;
     spot.z = frame.zNear + std::clamp(depth, 0.0, 1.0) * (frame.zFar - frame.zNear);
     return true;
@@ -318,17 +322,17 @@ inline bool place(const Window &window, const Point &clip, Spot &spot)
     return place(frameOf(window), clip, spot);
 }
 
-// The first row whose centre is not below a height.
+// The first row whose centre is not below y, in 1/256 pixel.
 inline int firstRow(int32_t y)
 {
     return (y + 127) >> 8;
 }
 
-// Beyond this many viewports to each side figures are cut before they are filled, within it pixel by pixel:
-// so a figure keeps its pixels when it leaves the viewport.
+// Shapes that reach further than this many viewports to each side are cut before filling. Nearer ones are clipped pixel
+// by pixel, so that a shape keeps its pixels while it leaves the viewport.
 inline constexpr float GUARD = 16;
 
-// The distances of a point from the planes that cut; inside where all are 0 or more.
+// The distance of a point from a cutting plane. The point is inside if all distances are 0 or more.
 inline constexpr int CUTS = 6;
 inline float cutDistance(const Point &p, int plane)
 {
@@ -349,7 +353,7 @@ inline float cutDistance(const Point &p, int plane)
 }
 Vertex between(const Vertex &a, const Vertex &b, float t);
 
-// A bit for each plane beyond which the point lies
+// Returns a bit for each cutting plane that the point lies beyond
 inline uint8_t outcode(const Point &at)
 {
     const float reach = GUARD * at.w;
@@ -361,15 +365,15 @@ inline uint8_t outcode(const Point &at)
     return outside;
 }
 
-// A bit for each side of the view that the point lies beyond
+// Returns a bit for each side of the view that the point lies beyond
 inline int sidesBeyond(const Point &p)
 {
     return (p.x < -p.w) | (p.x > p.w) << 1 | (p.y < -p.w) << 2 | (p.y > p.w) << 3 | (p.z < 0) << 4 |
            (p.z > p.w) << 5;
 }
 
-// False: nothing in there, from its min to its max, leaves a pixel in the target. place(x, y, z): in clip space; spare: pixels
-// beside it
+// Returns false if nothing between reach.min and reach.max can change a pixel of the target. place(x, y, z) returns a
+// position in clip space; `spare` is a margin round the target, in pixels
 template <class Space, class Place>
 bool reachesInto(const Box &target, const Box &viewport, const Space &reach, int spare, const Place &place)
 {
@@ -389,8 +393,8 @@ bool reachesInto(const Box &target, const Box &viewport, const Space &reach, int
         size = std::max(size, std::fabs(at.x) + std::fabs(at.y) + std::fabs(at.w));
     }
 
-    // Beyond one of the planes through the eye and the target's sides, or before or behind all that is seen. So it holds also
-    // for what reaches behind the eye
+    // Tests the planes through the eye and the target's sides, and the near and far plane. This also works for boxes
+    // that reach behind the eye
     constexpr int CUT_AWAY = 1 << 4 | 1 << 5;
     const float rounding = 1e-6f * size;
     int beyond = ~0;
@@ -403,52 +407,52 @@ bool reachesInto(const Box &target, const Box &viewport, const Space &reach, int
 
 // ---- Figures ----
 
-void settleShape(Window &window, Shape &shape); // the vertices given so far, through the present state
+void settleShape(Window &window, Shape &shape); // transforms the vertices given so far, with the present state
 Vertex settleVertex(Window &window, float x, float y, float z);
 
-void drawOpenLine(Window &window, Shape &shape); // what is not drawn yet; more may follow
+void drawOpenLine(Window &window, Shape &shape); // draws the new vertices; more may follow
 void finishLine(Window &window, Shape &shape);
 void drawLine(Window &window, const std::vector<Vertex> &vertices, bool closed);
-void continueLine(Window &window, const Vertex &from, const Vertex &to, bool first); // of move and draw
+void continueLine(Window &window, const Vertex &from, const Vertex &to, bool first); // for move and draw
 void drawPolygon(Window &window, const std::vector<Vertex> &corners);
 using Triples = std::vector<std::array<size_t, 3>>; // corners of triangles
 void drawTriangles(Window &window, const std::vector<Vertex> &corners, const Triples &triples);
 void drawStrip(Window &window, const std::vector<Vertex> &corners);
-void drawFan(Window &window, const std::vector<Vertex> &corners); // round the first one
-void drawWaiting(Window &window);                                 // arrays and triangles
+void drawFan(Window &window, const std::vector<Vertex> &corners); // all triangles share the first corner
+void drawWaiting(Window &window);                                 // draws the waiting arrays and triangles
 void drawPointArrays(Window &window);
 bool batchIsOpen();
-// A line into an open batch (PointBatch); false: it has to be drawn
+// Adds a line to an open batch (PointBatch); false: the line has to be drawn now
 bool joinBatch(Window &window, const Shape &shape);
-bool cutLine(Vertex &a, Vertex &b);              // where it leaves the view; false: nothing is left
+bool cutLine(Vertex &a, Vertex &b);              // cuts the line where it leaves the view; false: nothing is left
 int lengthOf(const Spot &from, const Spot &end); // in pixels
 
-// A piece of a line. Its phase: pixels of the line that lie before it
+// A piece of a line. phase: the length of the line before it, in pixels
 struct Segment {
     Spot from, end;
     unsigned phase;
-    bool goesOn; // from another one
+    bool goesOn; // continues another segment
 };
 
-// To a plain target, into which others draw the same colour at the same time
+// Draws into a plain target, into which other threads may draw the same colour at the same time
 void drawSharedLine(const Target &to, const Segment &segment, uint32_t colour, uint16_t dashes);
 
-// Lines of one colour in the window's style by several threads: each its own rows of stored pixels. `next` tells a segment;
-// false: there are no more
+// Draws lines of one colour in the window's line style. Several threads can call this at the same time, each with its
+// own rows of stored pixels. `next` returns a segment; false: there are no more
 void strokeRows(Window &window, const Box &rows, const Vertex &colour,
                 const std::function<bool(Segment &)> &next);
-ClipFrame strokeFrame(Window &window); // in which their places lie
+ClipFrame strokeFrame(Window &window); // the frame for the positions of these segments
 
-void placeArrays(Window &window);  // into runs
-int presentTarget(Window &window); // number of the target of triangles
+void placeArrays(Window &window);  // turns waiting arrays into runs
+int presentTarget(Window &window); // number of the target for triangles in the present state
 
-// work(i) for all i below count, by all processors
+// Calls work(i) for all i below count, with all processors
 void shareOut(size_t count, const std::function<void(size_t)> &work);
 
-// work(from, end) for parts of these rows, by all processors where that many pixels are worth it
+// Calls work(from, end) for parts of these rows, with all processors if there are enough pixels
 void shareRows(int first, int last, int width, const std::function<void(int, int)> &work);
 
-// Components to 255 into a word. Both ways round and limit alike.
+// Packs colour components from 0 to 255 into a word. Both branches round and clamp in the same way.
 inline uint32_t pack(Four colour)
 {
     colour += 0.5f;

@@ -4,14 +4,14 @@
 
 #include "platform/gl/vertex_arrays.h"
 
-// Where the parts of large arrays lie: of these only what reaches into the picture is drawn.
+// Bounds of the parts of large arrays, so that only the parts that reach into the picture are drawn.
 namespace gl
 {
 
 using Reach = Arrays::Reach;
 
-constexpr size_t REACH_SIZE = 1 << 12; // of a part: triangles, or steps of a line's course
-constexpr size_t CELL_SIZE = 1 << 6;   // triangles
+constexpr size_t REACH_SIZE = 1 << 12; // the size of a part: triangles, or steps of a line's course
+constexpr size_t CELL_SIZE = 1 << 6;   // triangles or steps
 constexpr Reach NOWHERE_YET = {{1e38f, 1e38f, 1e38f}, {-1e38f, -1e38f, -1e38f}, ~0u, 0};
 
 template <class Space>

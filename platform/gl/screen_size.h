@@ -2,28 +2,29 @@
 
 #include <vector>
 
-// How large the screen is: SCREEN_WIDTH x SCREEN_HEIGHT, until a program asks for all that its display has.
+// The size of the screen: SCREEN_WIDTH x SCREEN_HEIGHT, until a program asks for the size of its display.
 namespace gl
 {
 
-// The screen is never smaller; small displays show a part of it.
+// The screen is never smaller than this; small displays show only a part of it.
 enum : int { LEAST_WIDTH = 960, LEAST_HEIGHT = 700 };
 
 enum : int { GD_XPMAX = 0 }; // the width, for getgdesc; GD_YPMAX is the height
 
-// Before the first window is opened. The screen takes what the display has to give, or as much of it as `geometry`
-// says ("1600x900+0+0"; null: everything). On displays of many lines each of its pixels covers several of theirs.
-// False without a display: the screen stays as it is.
+// Call before the first window is opened. The screen takes all of the display that is free, or the part that `geometry`
+// asks for ("1600x900+0+0"; null: everything). On displays with many lines, each screen pixel covers several display
+// pixels. Returns false without a display: the screen stays as it is.
 bool filldisplay(const char *geometry);
-bool isgeometry(const char *text); // whether filldisplay understands it
+bool isgeometry(const char *text); // whether filldisplay accepts it
 
-// After REDRAW: the screen becomes as large as its window on the display now is, and may cover it with pixels of another size.
-// True when that changed something; the program's windows stay where they are.
+// Call after REDRAW: adapts the screen to the new size of its window on the display; the size of screen pixels may
+// change too. Returns true if anything changed. The program's windows stay where they are.
 bool followdisplay();
 
-std::vector<int> childwindows(int window); // for whoever makes that one larger or smaller
+std::vector<int> childwindows(int window); // the children, for callers that resize the window
 
-// What both come to; `detail` is the number of the display's pixels along the side of one of the screen's.
+// Sets the size of the screen, as filldisplay and followdisplay do; `detail`: display pixels along the side of a screen
+// pixel.
 void screensize(int width, int height, int detail);
 
 } // namespace gl

@@ -7,7 +7,7 @@
 #include "platform/gl/input.h"
 #include "platform/gl/raster.h"
 
-// A script that plays the person, and the other helpers of tests.
+// Scripted input, and other helpers of tests.
 namespace gl
 {
 
@@ -15,8 +15,8 @@ static struct Script {
     bool played = false;
     std::deque<Step> steps;
     Person person;
-    int heldBack = 0;         // questions until the next step, after polls()
-    bool pointerRead = false; // the rest since the last step
+    int heldBack = 0;         // queries that are left until the next step, after polls()
+    bool pointerRead = false; // this and the rest: since the last step
     int downQuestions = 0, emptyAnswers = 0;
 } script;
 

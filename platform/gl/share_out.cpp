@@ -15,7 +15,7 @@ void shareOut(size_t count, const std::function<void(size_t)> &work)
             work(i);
     };
     std::shared_ptr<irix::ThreadTeam> &team = screen().team;
-    // A team from before goes on using all cores, where its caller may have kept one to work alone.
+    // An existing team would use all cores even if the caller now limits itself to one.
     if (count < 2 || screen().windows.empty() || irix::coresToUse() < 2)
         return take();
     if (!team || !team->isHere())
@@ -26,7 +26,7 @@ void shareOut(size_t count, const std::function<void(size_t)> &work)
 
 void shareRows(int first, int last, int width, const std::function<void(int, int)> &work)
 {
-    constexpr int PART = 1 << 16; // pixels
+    constexpr int PART = 1 << 16; // pixels in each part
     const int rows = std::max(PART / std::max(width, 1), 1), count = (last - first) / rows + 1;
     if (count < 4)
         return work(first, last + 1);

@@ -13,7 +13,8 @@
 namespace gl
 {
 
-// Other memory can't be taken for ours in this way, whatever namespaces the display lives in.
+// Whether the display accepts shared memory as a file descriptor. Unlike memory numbers, this can't be mistaken for
+// other memory if the display runs in another namespace.
 static bool takesFiles(xcb_connection_t *server)
 {
     sockaddr address = {};
@@ -31,7 +32,7 @@ static bool takesFiles(xcb_connection_t *server)
 
 void ShownPixels::share(int file)
 {
-    const int own = takesFiles(server) ? fcntl(file, F_DUPFD_CLOEXEC, 0) : -1; // which the connection closes
+    const int own = takesFiles(server) ? fcntl(file, F_DUPFD_CLOEXEC, 0) : -1; // the connection closes it
     if (own < 0)
         return;
     segment = xcb_generate_id(server);
@@ -53,7 +54,7 @@ void ShownPixels::resize(xcb_connection_t *display, size_t size)
     const int file = memfd_create("pixels", MFD_CLOEXEC);
     const bool isFile = file >= 0 && ftruncate(file, off_t(size * sizeof *pixels)) == 0;
     void *memory =
-        isFile ? map(MAP_SHARED, file) : map(MAP_PRIVATE | MAP_ANONYMOUS, -1); // some sandboxes refuse it
+        isFile ? map(MAP_SHARED, file) : map(MAP_PRIVATE | MAP_ANONYMOUS, -1); // some sandboxes refuse memory files
     if (memory != MAP_FAILED) {
         server = display;
         pixels = static_cast<uint32_t *>(memory);

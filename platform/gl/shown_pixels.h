@@ -8,8 +8,8 @@ struct xcb_connection_t;
 namespace gl
 {
 
-// What a display shows: every pixel, the top row first. A display on this machine reads them from memory that it shares with
-// us; to others they are sent.
+// All pixels that a display shows, the top row first. A display on the same machine reads them from shared memory;
+// other displays get them sent.
 class ShownPixels
 {
   public:
@@ -19,13 +19,13 @@ class ShownPixels
     ShownPixels &operator=(const ShownPixels &) = delete;
 
     void resize(xcb_connection_t *display, size_t pixels);
-    uint32_t *data() { return pixels; } // to be changed after finishReading()
-    void finishReading();               // waits until the display has read what it was told to
+    uint32_t *data() { return pixels; } // call finishReading() before changing them
+    void finishReading();               // waits until the display has read all pixels that it was asked to read
 
-    uint32_t sharedWith() const { return segment; } // the display's number for them; 0: they have to be sent
-    void noteReading();                             // it has been told to read all that changed
+    uint32_t sharedWith() const { return segment; } // the display's number for the memory; 0: not shared
+    void noteReading();                             // call after asking the display to read the changes
 
-    void release(); // before the display is disconnected
+    void release(); // call before disconnecting the display
 
   private:
     void share(int file);
@@ -34,7 +34,7 @@ class ShownPixels
     uint32_t *pixels = nullptr;
     size_t count = 0;
     uint32_t segment = 0;
-    unsigned answer = 0; // comes when all is read; 0: nothing is being read
+    unsigned answer = 0; // number of the reply that comes when all is read; 0: none is awaited
 };
 
 } // namespace gl

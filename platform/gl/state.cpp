@@ -182,7 +182,7 @@ static void composeOwn(const Window &window, int y, int left, int count, uint32_
         else if (isExact)
             for (int i = 0; i < count * fine.detail; i++)
                 row[i] = colour(normal[i]);
-        else if (fine.detail == 2 && window.detail == 1) // as the next, but the usual case, and many pixels
+        else if (fine.detail == 2 && window.detail == 1) // like the general case below, but faster for the usual sizes
             for (int i = 0; i < count; i++)
                 row[2 * i] = row[2 * i + 1] = colour(normal[i]);
         else
@@ -202,7 +202,7 @@ static void composeOwn(const Window &window, int y, int left, int count, uint32_
     showAbove(popup, all.popupColours.data());
 }
 
-// Without what lies below a child
+// Composes a row of a window and its first children, without the parts that higher children cover
 static void composeBelow(size_t nbChildren, const Window &window, int y, int left, int count, uint32_t *row,
                          FineRow fine)
 {
@@ -224,13 +224,13 @@ static void composeBelow(size_t nbChildren, const Window &window, int y, int lef
     composeOwn(window, y, left, count, row, fine);
 }
 
-// `count` is above 0.
+// `count` must be above 0.
 void compose(const Window &window, int y, int left, int count, uint32_t *row, FineRow fine)
 {
     composeBelow(window.children.size(), window, y, left, count, row, fine);
 }
 
-// The strip above a window, by which the user moves it, with the title in the interface font.
+// The title bar above a window, by which the user moves it. The title is in the interface font.
 static void composeTitle(const Window &window, int y, uint32_t *row, int detail)
 {
     constexpr uint32_t STRIP = 0xffb0a8a0, EDGE = 0xff686058, INK = 0xff201810;
@@ -257,7 +257,7 @@ static void composeTitle(const Window &window, int y, uint32_t *row, int detail)
 
 void composeScreen(int y, uint32_t *row, FineRow fine)
 {
-    // Nothing is seen of what lies below a window over the whole width.
+    // A window as wide as the screen hides all windows below it.
     const std::vector<int> &order = screen().order;
     const auto hides = [y](int number) {
         const Window *window = screen().find(number);

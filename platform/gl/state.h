@@ -18,19 +18,19 @@ namespace irix
 class ThreadTeam;
 }
 
-// What the drawing layer keeps: the screen with its windows, and what each thread is about.
+// The state of the drawing layer: the screen with its windows, and the state of each thread.
 //
-// One lock guards everything here. A public function takes it once, by Held or Settled below, and calls no
-// other public function before it lets go.
+// One lock guards everything here. A public function takes the lock once, by Held or Settled below, and must not call
+// another public function while it holds the lock.
 namespace gl
 {
 
 struct Texture {
     int width = 0, height = 0;
-    bool bilinear = false; // else the nearest pixel
-    // Across and up
-    int wrap[2] = {};  // TX_REPEAT and the like; 0: it repeats
-    float end[2] = {}; // it covers from 0 to there; 0: everything
+    bool bilinear = false; // false: the nearest pixel
+    // Index 0: across, index 1: upwards
+    int wrap[2] = {};  // TX_REPEAT and the like; 0: repeats
+    float end[2] = {}; // the texture covers 0 to this coordinate; 0: everything
     std::vector<uint32_t> pixels;
 };
 
@@ -39,12 +39,12 @@ struct Material {
     float diffuse[3] = {0.8f, 0.8f, 0.8f};
     float specular[3] = {0, 0, 0};
     float shininess = 0, alpha = 1;
-    std::vector<float> gloss; // (n / (size - 1)) to the power of the shininess
+    std::vector<float> gloss; // entry n is (n / (size - 1)) to the power of the shininess
 };
 
 struct Light {
     float colour[3] = {1, 1, 1};
-    float position[4] = {0, 0, 1, 0}; // in eye coordinates once it is bound
+    float position[4] = {0, 0, 1, 0}; // in eye coordinates once the light is bound
     float direction[3] = {0, 0, -1};
     float exponent = 0, spread = 180;
 };
@@ -54,17 +54,17 @@ struct LightModel {
     bool localViewer = false, twoSided = false;
 };
 
-// One kind of planes. A buffer is made when it is first drawn into; till then it is all 0.
+// One kind of planes. A buffer is allocated when it is first drawn into, and counts as all 0 before.
 struct Planes {
     std::vector<uint32_t> front, back;
-    bool twice = false, twiceNext = false; // double-buffered; from the next gconfig
-    uint32_t colour[2] = {0, 0xff000000};  // as an index, in RGB
+    bool twice = false, twiceNext = false; // double-buffered: now, and from the next gconfig on
+    uint32_t colour[2] = {0, 0xff000000};  // index 0: a colour index, index 1: an RGB colour
     uint32_t mask[2] = {~0u, ~0u};
 };
 enum PlaneKind { NORMAL, OVERLAY, POPUP };
 inline constexpr uint32_t INDEX_BITS[] = {0xfff, 0xff, 3};
 
-// The attributes that a vertex takes from the calls before it.
+// The attributes that a vertex takes from earlier calls.
 struct VertexState {
     float normal[3] = {0, 0, 1};
     float texture[2] = {0, 0};
@@ -77,36 +77,36 @@ struct GivenVertex {
     VertexState state;
 };
 
-// A vertex in clip space. Colour components go to 255; `place` is where the caller put it.
+// A vertex in clip space. Colour components are from 0 to 255; `place` has the caller's coordinates.
 struct Vertex {
     Point at;
     float colour[4];
     uint32_t index;
     float texture[2];
-    float fog; // 1: clear
+    float fog; // 1: no fog
     float place[3];
 };
 
 enum ShapeKind { NONE, LINE, CLOSED_LINE, POLYGON, STRIP };
 
-// What a thread has begun and not ended. Vertices are only collected, without the lock, until the shape ends
-// or any other call needs them settled.
+// A shape that a thread has begun and not ended. Vertices are only collected, without the lock, until the shape ends or
+// another call needs them transformed.
 struct Shape {
     ShapeKind kind = NONE;
-    bool rgb = false; // which colour its vertices take
+    bool rgb = false; // whether vertices take the RGB colour, or the index
     VertexState next;
     std::vector<GivenVertex> given;
     std::vector<Vertex> vertices;
-    size_t drawn = 0; // vertices of a line that are drawn already, as the names changed
+    size_t drawn = 0; // vertices of a line that are already drawn, since names changed during picking
 };
 
 struct Picking {
     short *buffer = nullptr; // null: not picking
     int size = 0, used = 0, records = 0;
     bool overflow = false;
-    bool region = false; // only round the pointer
+    bool region = false; // only the region round the pointer counts
     Box box;
-    bool hit = false; // since the names last changed
+    bool hit = false; // since the last change of names
     std::vector<short> names;
 };
 
@@ -115,13 +115,13 @@ struct StencilTest {
     int ref = 0, function = 7, mask = 0, fail = 0, zFail = 0, pass = 0;
 };
 
-// The polygon last seen on a pixel, of those that sink (sinkpolygon). Two of these are compared by their depths before they sank:
-// steep ones sink deeper, and would let show what lies behind them, along their edges
+// For each pixel, the sinking polygon last seen there (sinkpolygon). Two such polygons are compared by their depths
+// before they sank. Steep polygons sink deeper, so the depths afterwards would show what lies behind along their edges
 struct Sunk {
-    int32_t left = -1; // the pixel's depth after it; another one means that something else was drawn there
-    int32_t depth = 0; // its own, before it sank
+    int32_t left = -1; // the pixel's depth after this polygon; if it differs now, something else was drawn since
+    int32_t depth = 0; // depth of the polygon before it sank
     float sink = 0;
-    float step = 0;  // depth of one of its steps
+    float step = 0;  // depth of one step of this polygon
     int surface = 0; // as Window::surface
 };
 
@@ -130,12 +130,12 @@ class Extent;
 
 struct Window {
     int number = 0, parent = 0;
-    int x = 0, y = 0, width = 0, height = 0; // from the parent's corner
+    int x = 0, y = 0, width = 0, height = 0; // relative to the parent's corner
     bool hidden = false, border = true;
-    bool onScreen = true; // else a canvas, or one without pixels
+    bool onScreen = true; // false: a canvas, or a window without pixels
     bool pixels = true;
-    int detail = 1;         // stored pixels along the side of one of the normal planes (detail.h)
-    bool fineLines = false; // all lines use them
+    int detail = 1;         // stored pixels along the side of a pixel, in the normal planes (detail.h)
+    bool fineLines = false; // all lines use every stored pixel
     std::string title;
     std::vector<int> children; // lowest first
 
@@ -144,26 +144,26 @@ struct Window {
     bool rgb = false, rgbNext = false;
     int buffers = BCKBUFFER;
     bool readFront = false;
-    std::vector<int32_t> depth; // made when first needed
-    std::vector<Sunk> sunk;     // by pixel, likewise
+    std::vector<int32_t> depth; // allocated when first needed
+    std::vector<Sunk> sunk;     // for each pixel, allocated when first needed
     std::vector<uint8_t> stencilled;
-    std::vector<float> accumulated; // four for each pixel
+    std::vector<float> accumulated; // four numbers for each pixel
 
     Box viewport, clip;
     std::vector<std::pair<Box, Box>> viewports;
     int matrixMode = MSINGLE;
-    bool viewing = false; // the last mode but that for textures was MVIEWING
+    bool viewing = false; // the last mode other than MTEXTURE was MVIEWING
     std::vector<Matrix> stack{IDENTITY};
     Matrix projection = IDENTITY, textureMatrix = IDENTITY;
 
-    VertexState next;      // its colour is unused: that of the planes holds
-    float pen[3] = {};     // of move and draw
-    Vertex penVertex = {}; // the same in clip space
-    bool penFresh = true;  // nothing was drawn from it yet
-    unsigned stipple = 0;  // pixels of the present line so far
+    VertexState next;      // its colour is unused: the planes have the present colour
+    float pen[3] = {};     // the position of move and draw
+    Vertex penVertex = {}; // the same position in clip space
+    bool penFresh = true;  // no line was drawn from this position yet
+    unsigned stipple = 0;  // length of the present line so far, in pixels
 
     int font = 1;
-    int textX = 0, textY = 0, textZ = 0; // window pixel and depth
+    int textX = 0, textY = 0, textZ = 0; // in window pixels, and depth
     bool textPlaced = true;
 
     int lineStyle = 0, lineWidth = 1, pattern = 0, cursor = 0;
@@ -176,30 +176,30 @@ struct Window {
     uint32_t blendColour = 0;
     bool smoothLines = false;
     bool depthCue = false;
-    int cue[8] = {0, 0, 0, 255, 255, 255, 0, Z_FAR}; // as lRGBrange takes them
+    int cue[8] = {0, 0, 0, 255, 255, 255, 0, Z_FAR}; // in the order of the arguments of lRGBrange
     float zoomX = 1, zoomY = 1;
     float displace = 0, sink = 0;
-    int surface = 0; // number of the last sinkpolygon: polygons that follow it belong together
+    int surface = 0; // counts the calls of sinkpolygon: polygons drawn after the same call belong together
 
     std::map<int, std::shared_ptr<const Material>> materials;
     std::map<int, Light> lights;
     std::map<int, LightModel> models;
     std::map<int, std::shared_ptr<const Texture>> textures;
-    std::map<int, bool> decals; // texture environments
+    std::map<int, bool> decals; // by number of the texture environment
     int material = 0, model = 0, texture = 0, environment = 0;
-    float round[2] = {}; // texround
+    float round[2] = {}; // set by texround
     int lightSlots[8] = {};
-    Light placed[8]; // what the slots hold
+    Light placed[8]; // the lights bound to the slots, in eye coordinates
     bool sphere[2] = {}, sphereChosen[2] = {};
     bool fog = false;
     float fogStart = 0, fogEnd = 1;
     uint32_t fogColour = 0;
 
-    // Triangles wait until there are enough to share between the processors, or until their pixels matter.
+    // Triangles wait until there are enough to share among the processors, or until their pixels are needed.
     std::unique_ptr<Waiting> waiting;
-    bool stale = true;                               // the state changed since the last target
-    mutable unsigned changes = 0;                    // of pixels
-    mutable int differLow = 0, differHigh = INT_MAX; // rows in which the two buffers may differ
+    bool stale = true;                               // the state has changed since the last target was made
+    mutable unsigned changes = 0;                    // counts changes of pixels
+    mutable int differLow = 0, differHigh = INT_MAX; // rows in which the front and back buffer may differ
 
     Window();
     ~Window();
@@ -230,15 +230,15 @@ using Command = std::function<void()>;
 
 struct Screen {
     int width = SCREEN_WIDTH, height = SCREEN_HEIGHT;
-    int detail = 1; // pixels of the display along the side of one
+    int detail = 1; // display pixels along the side of a screen pixel
 
     std::map<int, std::unique_ptr<Window>> windows;
-    std::vector<int> order; // those without a parent, lowest first
+    std::vector<int> order; // windows without a parent, lowest first
     int lastNumber = 0;
-    std::shared_ptr<irix::ThreadTeam> team;    // while there are windows
-    int changedLow = 0, changedHigh = INT_MAX; // rows that may have changed since it was last shown
+    std::shared_ptr<irix::ThreadTeam> team;    // exists while there are windows
+    int changedLow = 0, changedHigh = INT_MAX; // rows that may have changed since the screen was last shown
 
-    std::array<uint32_t, 4096> colours; // of the normal planes
+    std::array<uint32_t, 4096> colours; // colour map of the normal planes
     std::array<uint32_t, 256> overlayColours;
     std::array<uint32_t, 4> popupColours;
     std::map<int, uint16_t> lineStyles;
@@ -246,13 +246,13 @@ struct Screen {
     std::map<int, Font> fonts;
     std::map<int, CursorShape> cursors;
     int cursorSize = 16;
-    bool isPainted = true; // tests that look at no pixels do without
+    bool isPainted = true; // false for tests that look at no pixels
     std::map<int, std::shared_ptr<const std::vector<Command>>> objects;
 
     struct {
         bool placed = false, border = true, port = true;
         int x = 0, y = 0, width = 0, height = 0;
-    } next; // window
+    } next; // settings of the next window
 
     Screen();
     bool isChanged() const { return changedLow <= changedHigh; }
@@ -260,24 +260,24 @@ struct Screen {
     Window *find(int number);
     uint32_t *colourMap(PlaneKind kind);
 };
-Screen &screen(); // under the lock
+Screen &screen(); // call under the lock
 
-// What the calling thread is about. `watched`: its calls go into an object or a test's log.
+// The state of the calling thread. `watched`: calls are recorded into an object or a test's log.
 struct Thread {
     int window = 0;
     Shape shape;
     Picking picking;
-    int object = 0; // being recorded
-    int calls = 0;  // of objects, one within the other
+    int object = 0; // the object that is being recorded
+    int calls = 0;  // depth of nested object calls
     std::vector<Command> commands;
     std::vector<std::string> *log = nullptr;
     bool watched = false;
-    void (*later)() = nullptr; // drawlater
-    Extent *extent = nullptr;  // that measures in place of drawing
+    void (*later)() = nullptr; // the function given to drawlater
+    Extent *extent = nullptr;  // measures drawing; null: pixels are drawn
 };
 Thread &thread();
 
-// The lock and the current window, which may be null. For calls that only change state.
+// Takes the lock, and finds the current window, which may be null. For calls that only change state.
 class Held
 {
   public:
@@ -291,15 +291,15 @@ class Held
     Window *window;
 };
 
-// For calls that change where and how pixels are written.
+// For calls that change where or how pixels are written.
 class Restyled : public Held
 {
   public:
     Restyled();
 };
 
-// With all that was drawn before in its pixels: for calls that read or write them. What a call changes is the whole window,
-// unless it tells the rows itself.
+// Draws everything that waits, so that its pixels are there: for calls that read or write pixels. Such a call counts as
+// changing the whole window, unless it notes the changed rows itself (changeRows).
 enum Changes { CHANGES_ALL, TELLS_CHANGES };
 class Settled : public Held
 {
@@ -308,22 +308,23 @@ class Settled : public Held
 };
 void changeRows(const Window &window, int low, int high);
 
-std::unique_lock<std::mutex> lockScreen(); // for calls that concern no current window
+std::unique_lock<std::mutex> lockScreen(); // for calls that need no current window
 
-void wrongUse(const char *what); // says it once; under the lock or not
+void wrongUse(const char *what); // reports each misuse once; works with or without the lock
 
-// Where a window lies on the screen; false when it or a parent is hidden or off the screen.
+// The position of a window on the screen. Returns false if the window or a parent is hidden or not on the screen.
 bool screenPlace(const Window &window, int &x, int &y);
-Window *windowAt(int x, int y); // topmost with input, or null
+Window *windowAt(int x, int y); // the topmost window there; null: none
 
-// One of the rows that the display has for a row of the screen, with as many pixels for each of it. At first: all in one
+// One of the display rows that make up a screen row, and the display pixels across each screen pixel. By default the
+// screen row itself
 struct FineRow {
     int detail = 1, number = 0;
 };
 void compose(const Window &window, int y, int left, int count, uint32_t *row,
-             FineRow fine = {}); // what is seen of it
+             FineRow fine = {}); // the visible pixels of a row
 void composeScreen(int y, uint32_t *row, FineRow fine = {});
-bool isFine(int y); // whether its rows on the display may differ
+bool isFine(int y); // whether the display rows of this screen row may differ
 inline constexpr int TITLE_HEIGHT = 20;
 
 } // namespace gl

@@ -52,13 +52,14 @@ int getfont()
     return window ? window->font : 0;
 }
 
-// Widths are asked for before any window is open, too: then of the interface font.
+// Callers may ask for text widths before any window is open; then the interface font counts.
 static const Font &present(const Held &window)
 {
     return screen().fonts[window ? window->font : 1];
 }
 
-// Texts are Latin-1, but paths and what the shell hands over come in UTF-8: what is valid there counts as that letter.
+// Texts are Latin-1, but paths and arguments from the shell are UTF-8. A valid UTF-8 sequence counts as the letter that
+// it encodes.
 static size_t nextCode(const char *&text)
 {
     const unsigned char first = static_cast<unsigned char>(*text++),

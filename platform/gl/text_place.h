@@ -3,7 +3,7 @@
 namespace gl
 {
 
-// Where cmov has put the next letter, in pixels of the window. False: it isn't seen there
+// The position of the next letter after cmov, in pixels of the window. Returns false if text isn't visible there
 bool textplace(int *x, int *y);
 
 } // namespace gl

@@ -3,7 +3,7 @@
 #include "platform/gl/call.h"
 #include "platform/gl/raster.h"
 
-// Textures, how they colour what they cover, and fog.
+// Textures, texture environments, and fog.
 namespace gl
 {
 
@@ -14,7 +14,7 @@ static std::vector<uint32_t> words(int components, size_t count, const void *pix
         std::copy_n(static_cast<const uint32_t *>(pixels), count, out.begin());
         return out;
     }
-    const uint8_t *byte = static_cast<const uint8_t *>(pixels); // blue, green, red
+    const uint8_t *byte = static_cast<const uint8_t *>(pixels); // in the order blue, green, red
     for (uint32_t &word : out) {
         word = 0xff000000 | uint32_t{byte[0]} << 16 | uint32_t{byte[1]} << 8 | byte[2];
         byte += 3;

@@ -3,7 +3,7 @@
 
 #include "platform/gl/matrix.h"
 
-// The arithmetic of matrices and boxes.
+// Calculations with matrices and boxes.
 namespace gl
 {
 
@@ -20,7 +20,8 @@ Matrix operator*(const Matrix &a, const Matrix &b)
     return out;
 }
 
-// Elimination with the largest pivot of each column, in double: a projection's rows differ widely in size.
+// Gauss elimination with the largest pivot of each column, in double, since the rows of a projection differ widely in
+// size.
 bool invert(const Matrix &a, Matrix &inverse)
 {
     double rows[4][8] = {};
@@ -89,8 +90,8 @@ Matrix frustum(float left, float right, float bottom, float top, float zNear, fl
     return m;
 }
 
-// Moves the eye to the origin, turns the point into the view, then twists. An eye straight above the point
-// needs no turn about y.
+// Moves the eye to the origin, turns the view towards the point, then twists it. If the eye is straight above the
+// point, no turn about y is needed.
 Matrix viewing(float ex, float ey, float ez, float ax, float ay, float az, double twist)
 {
     const double dx = double(ax) - ex, dy = double(ay) - ey, dz = double(az) - ez;

@@ -5,17 +5,17 @@
 
 #include "platform/gl/raster.h"
 
-// Triangles and polygons. A pixel is taken when its centre lies inside; a centre on an edge belongs to the
-// figure on the right of it, on a level edge to the one above. So neighbours neither overlap nor gape.
+// Fills triangles. A pixel belongs to a triangle if its centre lies inside. A centre on an edge belongs to the triangle
+// on its right, or above a level edge. So adjacent triangles neither overlap nor leave gaps.
 //
-// Many triangles are filled together, the window shared out in bands between the processors.
+// Many triangles are filled together: the window is divided into bands, which the processors share.
 namespace gl
 {
 
 namespace
 {
 
-// Columns where an edge crosses the centres of rows, each found from the one below by additions.
+// Finds the columns where an edge crosses the centres of rows. Each row is computed from the one below by additions.
 class Edge
 {
   public:
@@ -29,7 +29,7 @@ class Edge
         const int64_t numerator = int64_t{low.x - 128} * dy + along * dx;
         size = int64_t{256} * dy;
 
-        // The quotient of doubles is at most one off, and the rest tells.
+        // The quotient of doubles is wrong by at most one; the remainder corrects it.
         column = static_cast<int>(static_cast<double>(numerator) / static_cast<double>(size));
         short_ = column * size - numerator;
         while (short_ < 0) {
@@ -54,7 +54,7 @@ class Edge
         }
     }
 
-    int column = 0; // the first with its centre on the edge or to the right
+    int column = 0; // the first column whose centre is on the edge or to the right of it
 
   private:
     int step = 0;
@@ -63,7 +63,7 @@ class Edge
 
 template <class Value>
 struct Plane {
-    Value at, dx, dy; // at the lowest corner, and the change for one pixel
+    Value at, dx, dy; // value at the lowest corner, and its change for one pixel
 
     Value value(double x, double y) const
     {
@@ -105,14 +105,14 @@ class Filler
             return;
 
         Edge whole(a, c, from);
-        // Beyond its end a level edge would lead out of all numbers.
+        // Beyond its end, an almost level edge would give columns that overflow.
         Edge half = middle > from ? Edge(a, b, from) : Edge();
         for (int y = from; y < end; y++) {
             if (y == middle)
                 half = Edge(b, c, y);
             const int start = std::max(longLeft ? whole.column : half.column, to.rowStart);
             const int right = std::min((longLeft ? half.column : whole.column) - 1, to.box.right);
-            // What the clip box cuts off doesn't change the sums of the rest.
+            // The sums start at the same column with and without a clip box, so that both give the same colours.
             const int left = std::max(to.box.left - start, 0);
             for (int x = start + left / PART * PART; x <= right; x += PART)
                 shade(x, y, std::max(to.box.left - x, 0), std::min(right - x + 1, PART));
@@ -124,33 +124,35 @@ class Filler
   private:
     static constexpr int PART = 128;
 
-    // The depth of one step that a surface sinks, a little more than what is rounded: corners to 1/256 pixel, and distances
+    // The depth of one step by which a surface sinks. It is slightly more than the rounding errors of corner positions
+    // and distances
     double stepAt(int32_t z) const
     {
         const double away = to.isPerspective ? FARTHEST - z : z;
         return slope / 128 + 2 + away * 0x1p-21;
     }
 
-    // So lines lie on it, and not in it.
+    // The depth that a sinking surface leaves, so that lines on it stay in front of it.
     int32_t sunk(int32_t z) const
     {
         return static_cast<int32_t>(std::min(z + to.sink * stepAt(z), double(FARTHEST)));
     }
 
-    // In one place the surface that sinks least is seen, of those that sink alike the later one; else the nearer one. Surfaces in one
-    // place are equally steep: so the depths within a pixel of one that is seen edge-on don't count for others.
+    // Of coinciding surfaces, the one that sinks least is visible; if they sink alike, the later one. Otherwise the
+    // nearer surface is visible. Coinciding surfaces are equally steep, so the smaller step of the two is the
+    // tolerance: a surface seen edge-on has a large depth range in each pixel, which must not count for others.
     bool isSeen(int32_t z, double step, int32_t there, const Sunk &other) const
     {
-        if (other.left != there || there == FARTHEST) // something else was drawn since, or all was cleared
+        if (other.left != there || there == FARTHEST) // something else was drawn since, or the window was cleared
             return sunk(z) <= there;
         if (other.surface == to.surface)
             return z <= other.depth;
-        const float above = other.sink - to.sink; // by less than a step, it would be left to rounding
+        const float above = other.sink - to.sink; // a difference below one step would be lost in rounding
         return z - other.depth <= (above < 0 ? std::min(above, -1.0f) : std::max(above, 1.0f)) *
                                       std::min(step, double(other.step));
     }
 
-    // Once a pixel is seen: half of a scene's triangles lie behind others.
+    // Waits until a pixel is shaded, since half of a scene's triangles lie behind others.
     void findColours()
     {
         const CornerLook &first = waiting.look(run, triangle.corners[0]),
@@ -171,7 +173,7 @@ class Filler
         hasColours = true;
     }
 
-    // Of so many pixels from x on those from the `first` on
+    // Shades the pixels from x + first to x + count - 1
     void shade(int x, int y, int first, int count)
     {
         const double dx = x + 0.5 - a.x / 256.0, dy = y + 0.5 - a.y / 256.0;
@@ -219,10 +221,10 @@ class Filler
         for (int i = first; i < count; i++) {
             z[i] = to.depth ? depthLeft(zAt(i)) : 0;
             if (others && isSeenAt(i, zAt(i))) {
-                z[i] = std::min(z[i], there[i]); // or the usual test would refuse it
+                z[i] = std::min(z[i], there[i]); // or the usual depth test would reject it
                 others[i] = {z[i], zAt(i), to.sink, float(step), to.surface};
             } else if (others) {
-                z[i] = FARTHEST + 1; // which it does refuse
+                z[i] = FARTHEST + 1; // the depth test rejects this value
             }
             row[i] = colour.at(i);
         }
@@ -230,7 +232,7 @@ class Filler
             span(to, x + first, y, count - first, row + first, 1, z + first, 1);
     }
 
-    // The colours of a row from one place on.
+    // The colours along a row.
     class Colours
     {
       public:
@@ -259,7 +261,7 @@ class Filler
         Four colour = {}, inverse = {};
     };
 
-    // Four pixels at once in the even and odd bytes of words; weights of 0..256.
+    // Mixes the four bytes of two words, two at a time; part: 0..256.
     static uint32_t mix(uint32_t a, uint32_t b, uint32_t part)
     {
         const uint32_t even = ((a & 0xff00ff) * (256 - part) + (b & 0xff00ff) * part) >> 8 & 0xff00ff;
@@ -287,17 +289,18 @@ class Filler
         return whole - (static_cast<float>(whole) > value);
     }
 
-    static constexpr float ROUNDING = 1e-3f; // where a surface ends with its texture
+    static constexpr float ROUNDING = 1e-3f; // tolerance at the end of a texture
 
     static bool isBeyond(float at, float end) { return end != 0 && (at < -ROUNDING || at > end + ROUNDING); }
 
     static float inRound(float at, float round)
     {
-        const bool isInFirst = at >= -ROUNDING && at < round - ROUNDING; // as most are
+        const bool isInFirst = at >= -ROUNDING && at < round - ROUNDING; // the usual case
         return isInFirst || round <= 0 ? at : at - round * std::floor((at + ROUNDING) / round);
     }
 
-    // Where it ends, the next texel would be one of its other end: the sides of a box lie just there.
+    // Keeps the next texel from being taken from the opposite end of the texture: the sides of a box lie exactly at its
+    // end.
     static float within(float at, float end, int size)
     {
         return end != 0 ? std::clamp(at, 0.0f, (end * static_cast<float>(size) - 1) * 256) : at;
@@ -361,17 +364,17 @@ class Filler
     const Corner &a, &b, &c;
     double area;
     Plane<double> depth;
-    double slope;   // of its depth, for one pixel
-    int32_t behind; // its own depth lies the one that it leaves
+    double slope;   // change of the depth for one pixel
+    int32_t behind; // how far the stored depth lies behind the real one
     Plane<Four> colours, inverses;
-    Four shares; // of the corners' differences in a step to the right and in one up
+    Four shares; // weights of the differences between corners, for one pixel to the right and one up
     bool even, simple, hasColours = false;
     uint32_t flat;
 };
 
 } // namespace
 
-static constexpr int BAND = 32; // rows
+static constexpr int BAND = 32; // rows in a band
 
 static void fillTogether(Waiting &waiting, int height)
 {
@@ -397,7 +400,7 @@ static void fillTogether(Waiting &waiting, int height)
 
 static bool isWorthSharing(const Waiting &waiting)
 {
-    // Little work is done sooner than a thread starts. What is only picked may lie outside the window.
+    // For little work, starting threads would take longer. Triangles that are only picked may lie outside the window.
     constexpr int64_t ENOUGH = 1 << 14;
     int64_t work = 0;
     for (size_t i = 0; i < waiting.nbRuns; i++)
@@ -422,7 +425,8 @@ void drawWaiting(Window &window)
             for (const Triangle &triangle : waiting.runs[i].triangles)
                 Filler(waiting, waiting.runs[i], triangle).rows(triangle.from, triangle.end);
 
-    // The next picture likely needs as much room, even if some small things are drawn first.
+    // Keeps most of the memory, since the next picture probably needs as much, even if a few small shapes are drawn
+    // before.
     waiting.runs.resize(std::max(waiting.nbRuns, waiting.runs.size() * 15 / 16));
     for (Run &run : waiting.runs)
         run.clear();

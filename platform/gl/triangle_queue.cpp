@@ -6,7 +6,7 @@
 #include "platform/gl/extent.h"
 #include "platform/gl/raster.h"
 
-// Triangles on their way from clip space to the queue: cut where they leave the view, placed on the window.
+// Moves triangles from clip space into the queue: cuts them at the edge of the view and places them on the window.
 namespace gl
 {
 
@@ -25,7 +25,7 @@ int presentTarget(Window &window)
             to.fog = window.fog && window.viewing;
             to.fogColour = window.fogColour;
         }
-        to.displace = window.displace * static_cast<float>(window.grain()); // as slopes count by the pixel
+        to.displace = window.displace * static_cast<float>(window.grain()); // slopes are measured in stored pixels
         to.sink = window.sink;
         to.surface = window.surface;
         to.isPerspective = frameOf(window).approach != 0;
@@ -38,8 +38,8 @@ int presentTarget(Window &window)
 namespace
 {
 
-constexpr uint8_t NOWHERE = 1 << CUTS; // can't be placed, though it lies in the view
-constexpr uint8_t WANTED = 1 << 7;     // a triangle needs its colour
+constexpr uint8_t NOWHERE = 1 << CUTS; // inside the view, but without a valid position
+constexpr uint8_t WANTED = 1 << 7;     // a triangle needs the colour of this corner
 static_assert(CUTS < 7);
 
 bool placeCorner(const ClipFrame &frame, const Point &at, Corner &corner)
@@ -76,7 +76,7 @@ class Collector
         run.looks.push_back(lookOf(vertex));
     }
 
-    // False: it covers no pixel of the target
+    // Returns false if the triangle covers no pixel of the target
     bool collect(uint32_t a, uint32_t b, uint32_t c, uint32_t index)
     {
         const Corner *low = &waiting.corner(run, a), *middle = &waiting.corner(run, b),
@@ -91,7 +91,7 @@ class Collector
         sort(b, c, middle, high);
         sort(a, b, low, middle);
 
-        // What lies between the centres of pixels has none.
+        // A triangle between the centres of pixels covers none of them.
         const int from = std::max(firstRow(low->y), box.bottom),
                   end = std::min(firstRow(high->y), box.top + 1);
         const auto [left, right] = std::minmax({low->x, middle->x, high->x});
@@ -101,8 +101,8 @@ class Collector
         return true;
     }
 
-    // Each cut runs from the inner to the outer corner, so that two triangles that share an edge cut it at the
-    // same place.
+    // Each cut is computed from the inner to the outer corner, so that two triangles cut their common edge at the same
+    // point.
     void cut(const Vertex &a, const Vertex &b, const Vertex &c)
     {
         Vertex corners[2][3 + CUTS] = {{a, b, c}};
@@ -192,10 +192,10 @@ static void queue(Window &window, const std::vector<Vertex> &vertices, const Tri
 void drawTriangles(Window &window, const std::vector<Vertex> &corners, const Triples &triples)
 {
     if (thread().extent)
-        return; // the corners tell
+        return; // their corners were measured already
     const Picking &picking = thread().picking;
     if (picking.buffer) {
-        // Also what is too thin to hold the centre of a pixel can be picked.
+        // Draws the outline too, so that triangles too thin to hold the centre of a pixel can be picked.
         for (const auto &[i, j, k] : triples)
             if (!picking.hit)
                 drawLine(window, {corners[i], corners[j], corners[k]}, true);
@@ -240,13 +240,13 @@ static GivenVertex given(const Arrays::Vertex &vertex, int colouring, uint32_t c
 static constexpr size_t PIECE = REACH_SIZE; // triangles or vertices
 static_assert(REACH_SIZE == 64 * CELL_SIZE);
 
-// A part of an array, as much as one processor takes at a time
+// A part of an array, which one processor handles at a time
 namespace
 {
 struct Part {
     const ArrayDraw *draw;
-    size_t first, from, end; // first: number of the array's first corner among the shared ones
-    bool isSmall = false;    // only what lies in some cells is drawn: those of `cells`, of triangles
+    size_t first, from, end; // first: number of the array's first corner among the shared corners
+    bool isSmall = false;    // only the visible cells are drawn: a bit in `cells` for each CELL_SIZE triangles
     uint64_t cells = ~uint64_t{0};
 };
 } // namespace
@@ -261,7 +261,7 @@ static void eachTriangle(const Part &part, const Visit &visit)
     }
 }
 
-// ---- What of a large array is seen
+// ---- Visible parts of large arrays
 
 static void makeReaches(const Arrays &arrays)
 {
@@ -288,7 +288,7 @@ static void makeCells(const Arrays &arrays)
     arrays.cells = std::move(cells);
 }
 
-// The first small part is drawn sooner without them.
+// Making the cells takes longer than drawing the first small part without them.
 static bool isWorthCells(const Arrays &arrays, const Box &target, const Box &viewport)
 {
     const auto area = [](const Box &box) { return int64_t{box.width()} * box.height(); };
@@ -322,9 +322,9 @@ static void addPieces(std::vector<Part> &parts, const Part &all, const std::vect
         }
 }
 
-static constexpr int SPARE = 2; // pixels
+static constexpr int SPARE = 2; // margin in pixels
 
-// first: number of the first corner of the first array among the shared ones
+// first: number of the first array's first corner among the shared corners
 static void partsOf(const Waiting &waiting, size_t first, std::vector<Part> &vertices,
                     std::vector<Part> &triangles)
 {
@@ -353,7 +353,7 @@ static void partsOf(const Waiting &waiting, size_t first, std::vector<Part> &ver
     }
 }
 
-// Finds the cells that are seen, and marks their vertices.
+// Finds the visible cells, and marks their vertices.
 static void findCells(Part &part, Waiting &waiting)
 {
     const ArrayDraw &draw = *part.draw;
@@ -384,7 +384,8 @@ static void placeVertices(const Part &part, Waiting &waiting)
     }
 }
 
-// Most triangles of a dense mesh cover no pixel, or lie beside the part that is drawn: their vertices need no light.
+// Colours only the vertices that were marked: most triangles of a dense mesh cover no pixel, or lie outside the drawn
+// part.
 static void colourVertices(const Part &part, Waiting &waiting)
 {
     const ArrayDraw &draw = *part.draw;
@@ -400,7 +401,7 @@ static void collectTriangles(const Part &part, Waiting &waiting, Run &run)
     Collector collector(waiting, run, draw.frame, draw.target);
     uint8_t *own = waiting.codes.data() + part.first;
     const auto base = static_cast<uint32_t>(part.first);
-    const auto codeOf = [own](uint32_t number) { // others may mark it at the same time
+    const auto codeOf = [own](uint32_t number) { // other threads may mark the vertex at the same time
         return std::atomic_ref(own[number]).load(std::memory_order_relaxed) & ~WANTED;
     };
     eachTriangle(part, [&](size_t i) {
@@ -431,7 +432,7 @@ void placeArrays(Window &window)
     size_t end = first;
     for (const ArrayDraw &draw : waiting.arrays)
         end += draw.arrays->vertices.size();
-    if (end > waiting.shared.capacity()) { // a mesh whose points move gets a few vertices now and then
+    if (end > waiting.shared.capacity()) { // with a reserve, since a mesh may gain vertices in a drag
         waiting.shared.reserve(end + end / 8);
         waiting.sharedLooks.reserve(end + end / 8);
         waiting.codes.reserve(end + end / 8);
@@ -476,7 +477,7 @@ static bool isOutside(const Arrays &arrays, const VertexStage &stage)
     return all;
 }
 
-// Pixels beside the viewport are drawn, too, where the clip box lets them.
+// Whether the clip box lies inside the viewport. If not, pixels outside the viewport are drawn too.
 static bool viewportClips(const Window &window)
 {
     const Box &clip = window.clip, &viewport = window.viewport;

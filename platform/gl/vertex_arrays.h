@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-// Many triangles, as `drawarrays` draws them in one call. Whoever makes them needs no window
+// Many triangles, which `drawarrays` draws in one call. They can be made without a window
 namespace gl
 {
 
@@ -19,24 +19,24 @@ struct Arrays {
     };
     std::span<const Vertex> vertices;
     std::span<const uint32_t> corners; // three vertices for each triangle
-    float min[3] = {1}, max[3] = {-1}; // box round all: what lies beside the view costs nothing. Else unknown
+    float min[3] = {1}, max[3] = {-1}; // bounding box, so that arrays outside the view cost nothing; min > max: unknown
 
-    // Of some triangles that follow each other: their box, and the vertices from the first one, the second excluded
+    // The bounding box of successive triangles, and the range of their vertices: `end` is excluded
     struct Reach {
         float min[3], max[3];
         uint32_t first, end;
     };
-    mutable std::vector<Reach> reaches; // whoever draws only a part makes them, under the screen's lock
+    mutable std::vector<Reach> reaches; // made under the screen's lock when only a part is first drawn
 
-    // The same of the few triangles of a cell, for whoever draws small parts of large arrays again and again
+    // The bounding box of a few triangles, for drawing small parts of large arrays again and again
     struct Cell {
         float min[3], max[3];
     };
     mutable std::vector<Cell> cells;
-    mutable int nbSmallParts = 0; // drawn so far without cells
+    mutable int nbSmallParts = 0; // small parts that were drawn without cells
 };
 
-// With the rows that they are made of, vectors of any kind
+// Makes Arrays that own their vertices and corners, which can be vectors of any kind
 template <class Vertices, class Corners>
 std::shared_ptr<Arrays> keepArrays(Vertices vertices, Corners corners)
 {

@@ -5,7 +5,7 @@
 #include "platform/gl/lighting.h"
 #include "platform/gl/raster.h"
 
-// Vertices between begin and end, and the pen.
+// Vertices between begin and end, and the drawing position of move and draw.
 namespace gl
 {
 
@@ -52,7 +52,7 @@ static void begin(ShapeKind kind)
     shape.drawn = 0;
 }
 
-// Of an open batch, without its vertices having been settled
+// Adds the open line to a batch, if there is one, without transforming its vertices
 static bool endsInBatch(ShapeKind kind)
 {
     Shape &shape = thread().shape;
@@ -173,7 +173,7 @@ void v3d(const double *p)
         vertex(static_cast<float>(p[0]), static_cast<float>(p[1]), static_cast<float>(p[2]));
 }
 
-// What the next vertices take: into the open shape without the lock, else into the window.
+// Changes attributes of the next vertices: in the open shape without the lock, else in the window.
 template <class Change>
 static void attribute(const Change &change)
 {
@@ -201,7 +201,7 @@ void t2f(const float *coordinates)
     attribute([coordinates](VertexState &state) { std::copy(coordinates, coordinates + 2, state.texture); });
 }
 
-// ---- The pen ----
+// ---- Move and draw ----
 
 static void lift(float x, float y, float z)
 {

@@ -9,6 +9,6 @@ struct Waiting {
     int device, value;
 };
 
-std::vector<Waiting> waiting(); // what qread will give, in its order. It stays in the queue
+std::vector<Waiting> waiting(); // the entries that qread will return, in this order. They stay in the queue
 
 } // namespace gl

@@ -3,6 +3,6 @@
 namespace gl
 {
 
-void wakeAfter(double seconds); // a qread that waits so long answers WAKEUP, once
+void wakeAfter(double seconds); // a qread that waits this long returns WAKEUP, once
 
 } // namespace gl

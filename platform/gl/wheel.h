@@ -3,7 +3,7 @@
 namespace gl
 {
 
-// Devices of the queue: the wheel of the mouse, one notch. Their value is 1, and no release follows.
+// Queue devices for one notch of the mouse wheel. The value is 1, and no release follows.
 enum : int { WHEELUP = 110, WHEELDOWN = 111 };
 
 } // namespace gl

@@ -7,11 +7,11 @@
 #include "platform/gl/raster.h"
 #include "platform/gl/screen_size.h"
 
-// Windows: opening, placing, stacking and configuring them.
+// Opens, places, stacks and configures windows.
 namespace gl
 {
 
-static constexpr int LAST_NUMBER = 32767; // they travel through the queue as 16-bit values
+static constexpr int LAST_NUMBER = 32767; // window numbers are 16-bit values in the queue
 
 static int freeNumber()
 {
@@ -47,7 +47,7 @@ static void resize(Window &window, int width, int height)
     const auto moved = [&](auto &buffer, auto value, size_t parts, int detail) {
         if (buffer.empty())
             return;
-        parts *= static_cast<size_t>(detail); // of a pixel in each of its rows
+        parts *= static_cast<size_t>(detail); // numbers in a row for each pixel
         std::remove_reference_t<decltype(buffer)> fresh(static_cast<size_t>(width) * height * detail * parts,
                                                         value);
         for (int y = 0; y < std::min(height, window.height) * detail; y++)
@@ -71,7 +71,7 @@ static void resize(Window &window, int width, int height)
 
 static Window *open(int parent, int x, int y, int width, int height)
 {
-    // More than any screen or picture: a mistake of the caller, and memory for it may not be there.
+    // Larger than any screen or picture, so it is a mistake of the caller, and there may not be enough memory.
     if (width < 1 || height < 1 || width > 16384 || height > 16384) {
         wrongUse("a window of no sound size is asked for");
         return nullptr;
@@ -246,7 +246,7 @@ void gexit()
 void winset(int win)
 {
     noted(__func__, win);
-    const Held present; // an open shape still belongs to the former window
+    const Held present; // settles an open shape, which still belongs to the former window
     Thread &own = thread();
     if (win == own.window || (win && !screen().find(win)))
         return;
@@ -367,7 +367,7 @@ void screenspace()
         pixelMatrix(x, y, window->width, window->height);
 }
 
-// ---- Every pixel of the display ----
+// ---- Windows with every pixel of the display ----
 
 int detail()
 {
@@ -376,7 +376,7 @@ int detail()
     return screen().detail;
 }
 
-// What is drawn already stays, with larger pixels.
+// Existing pixels are kept, each as a block of smaller ones.
 void everypixel(FineLines lines)
 {
     noted(__func__);
@@ -500,7 +500,7 @@ void gconfig()
     }
 }
 
-// All planes and buffers are there whatever is asked for.
+// Planes and buffers always exist, whatever a program asks for.
 void overlay(int planes)
 {
     noted(__func__, planes);

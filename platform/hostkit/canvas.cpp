@@ -12,7 +12,7 @@ DK_Graphic::~DK_Graphic()
     std::erase(canvas.graphics, this);
 }
 
-// A canvas beside the screen takes the current window's place.
+// Opening a canvas makes it the current window, so the former one has to be restored.
 DK_Canvas::DK_Canvas(const DK_IVector2 &size)
 {
     const int former = gl::winget();

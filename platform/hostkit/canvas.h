@@ -10,9 +10,9 @@
 class DK_Canvas;
 class DK_ToolGUI;
 
-enum GraphicWindow : int { DK_WINDOW_PIXELS }; // coordinates of a graphic
+enum GraphicWindow : int { DK_WINDOW_PIXELS }; // the coordinates in which a graphic draws
 
-// Something that is drawn on a canvas, at a time in frames.
+// A drawing on a canvas. Times are in frames.
 class DK_Graphic
 {
   public:
@@ -21,9 +21,9 @@ class DK_Graphic
     DK_Graphic &operator=(const DK_Graphic &) = delete;
     virtual ~DK_Graphic();
 
-    virtual void Draw(int window, float time) = 0; // into the current window, which is the canvas
+    virtual void Draw(int window, float time) = 0; // draws into the current window, which is the canvas
 
-    void setDrawable(int on) { drawable = on; } // as at the start
+    void setDrawable(int on) { drawable = on; } // 1 at first
     int isDrawable() const { return drawable; }
     void setWindow(GraphicWindow coordinates) { window = coordinates; }
 
@@ -35,7 +35,7 @@ class DK_Graphic
     GraphicWindow window = DK_WINDOW_PIXELS;
 };
 
-// A graphic of a tool's own; it hears of mouse and keys once it overrides what it needs.
+// A graphic that a tool defines. It overrides the functions for the mouse and key events that it handles.
 class DK_UserGraphic : public DK_Graphic
 {
   public:
@@ -53,7 +53,7 @@ class DK_UserGraphic : public DK_Graphic
     virtual void demote() {}
 };
 
-// An area with graphics, drawn in their order.
+// An area that shows graphics, drawn in the order in which they were made.
 class DK_Canvas
 {
   public:
@@ -62,7 +62,7 @@ class DK_Canvas
     DK_Canvas &operator=(const DK_Canvas &) = delete;
     virtual ~DK_Canvas();
 
-    gl::Image picture() const { return gl::image(window); } // as it was drawn last
+    gl::Image picture() const { return gl::image(window); } // as last drawn
 
   protected:
     void resize(const DK_IVector2 &size);
@@ -75,7 +75,7 @@ class DK_Canvas
     std::vector<DK_Graphic *> graphics; // not owned
 };
 
-// A canvas in a tool's panel, which shows the host's current frame. Without a parent it stands alone.
+// A canvas in a tool's panel, which shows the host's current frame. Without a parent it is independent of any panel.
 class DK_TimeSplineCanvas : public DK_Canvas
 {
   public:
@@ -84,11 +84,11 @@ class DK_TimeSplineCanvas : public DK_Canvas
 
     ~DK_TimeSplineCanvas() override;
 
-    virtual void show(); // and draws
+    virtual void show(); // also draws
     virtual void hide();
-    virtual void redraw(); // nothing while hidden
+    virtual void redraw(); // does nothing while the canvas is hidden
 
-    // The host's: hears of the canvas that now shows something new, or of null when it was hidden
+    // Set by the host: called with a canvas that shows something new, or with null when a canvas was hidden
     static void (*changed)(const DK_TimeSplineCanvas *canvas);
 
   private:

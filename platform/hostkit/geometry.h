@@ -1,6 +1,6 @@
 #pragma once
 
-// Places and rectangles of pictures, in pixels; y grows upwards. Plain records.
+// Positions and rectangles in pictures, in pixels; y grows upwards.
 
 struct DK_IVector2 {
     int x = 0, y = 0;
@@ -14,7 +14,7 @@ struct DK_Vector2 {
     float x = 0, y = 0;
 };
 
-// `max` lies outside.
+// A rectangle that excludes `max`.
 struct DK_IRect2 {
     DK_IVector2 min, max;
 

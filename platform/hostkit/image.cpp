@@ -42,7 +42,7 @@ uint32_t *DK_Image::getLine(int line)
     return cleared() + static_cast<size_t>(line) * rect.width();
 }
 
-// The renderer notes in the file's comment which part of the frame it rendered.
+// Reads the part of the frame that was rendered, which the renderer notes in the file's comment.
 static DK_IVector2 placeInFrame(const char *file)
 {
     FILE *stream;
@@ -98,7 +98,7 @@ void DK_Image::copyRect(const DK_IVector2 &place, const DK_Image &source, const 
     if (!own || !others)
         return;
 
-    // The way from the source's coordinates to ours.
+    // The offset from the source's coordinates to this image's.
     const int64_t dx = int64_t{place.x} - part.min.x, dy = int64_t{place.y} - part.min.y;
     const DK_IRect2 &from = source.rect;
 

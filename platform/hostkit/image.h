@@ -8,29 +8,29 @@
 
 #include "platform/hostkit/geometry.h"
 
-// A frame, or the part of one that its rectangle tells. Pixels are words 0xAABBGGRR, bottom line first.
+// The image of a frame, or of the part inside its rectangle. Pixels are words 0xAABBGGRR, bottom line first.
 class DK_Image
 {
   public:
     DK_Image() = default;                     // no pixels
-    explicit DK_Image(const DK_IRect2 &rect); // transparent black; no pixels when there is no memory
+    explicit DK_Image(const DK_IRect2 &rect); // transparent black; has no pixels if there isn't enough memory
 
-    // Without the time that it takes to clear a large one: whoever makes it writes all pixels before one is read.
+    // Makes an image without clearing it, which saves time. The caller must write all pixels before reading any.
     static DK_Image toFill(const DK_IRect2 &rect);
 
     const DK_IRect2 &getRect() const { return rect; }
-    uint32_t *getLine(int line);        // counts from 0 at the bottom of the rectangle; null outside
+    uint32_t *getLine(int line);        // counts from 0 at the bottom of the rectangle; null: no such line
     const uint32_t *getDataPtr() const; // null: no pixels
 
-    // The system's own picture files. A picture of a part of a frame lies where it belongs in the frame.
-    int read(const char *file);                            // 0: unchanged
-    int write(const char *file, const char *format) const; // "vantor" only; 0: failed
+    // Read and write the program's own picture files. A picture of a part of a frame keeps its position in the frame.
+    int read(const char *file);                            // 0: failed, and the image is unchanged
+    int write(const char *file, const char *format) const; // format: only "vantor"; 0: failed
 
-    // Puts a part of another image with its lower left corner at a place of this one. What lies outside either
-    // image is left out.
+    // Copies a part of another image; `place` is the position of the part's lower left corner in this image. Pixels
+    // outside either image are left out.
     void copyRect(const DK_IVector2 &place, const DK_Image &source, const DK_IRect2 &part);
 
-    // Whether anything was put into the image since it was made.
+    // Whether any pixels were written since the image was made.
     bool isFilled() const { return filled; }
 
   private:
@@ -42,6 +42,6 @@ class DK_Image
 
     DK_IRect2 rect;
     std::unique_ptr<uint32_t[], Free> pixels;
-    mutable bool isCleared = false; // with the first look at them: most images are replaced before
+    mutable bool isCleared = false; // clearing waits for the first read, since most images are replaced before
     bool filled = false;
 };

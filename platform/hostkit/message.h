@@ -3,8 +3,7 @@
 #include <string>
 #include <vector>
 
-// Boxes that tell the user something. They never wait for an answer: without a display the text goes to
-// standard error.
+// Messages to the user. They never wait for an answer; without a display the text goes to standard error.
 //
 //     DK_WarningMsg("No disk space left", nullptr).show();
 class DK_MessageBase
@@ -14,7 +13,7 @@ class DK_MessageBase
     virtual ~DK_MessageBase();
     virtual void show();
 
-    // Gets the text of every box that is shown, in place of standard error; null as at the start: none does.
+    // Takes the texts of all messages instead of standard error; null, as at first: off.
     static std::vector<std::string> *recorder;
 
   private:

@@ -9,7 +9,7 @@ class DK_Canvas;
 class DK_Graphic;
 class DK_Tool;
 
-// The base of a tool's panel. The host creates it, asks for its widgets and keeps it up to date.
+// The base class of a tool's panel. The host creates the panel, asks for its widgets, and calls update() after changes.
 class DK_ToolGUI
 {
   public:
@@ -18,9 +18,9 @@ class DK_ToolGUI
     DK_ToolGUI &operator=(const DK_ToolGUI &) = delete;
     virtual ~DK_ToolGUI() = default;
 
-    virtual Widget create(Widget parent, Widget) = 0;                       // the panel's top widget
-    virtual void update() = 0;                                              // shows the tool's settings
-    virtual Widget createExtraTabs(int, Widget, Widget) { return nullptr; } // a second page, or none
+    virtual Widget create(Widget parent, Widget) = 0;                       // returns the panel's top widget
+    virtual void update() = 0;                                              // shows the tool's present settings
+    virtual Widget createExtraTabs(int, Widget, Widget) { return nullptr; } // returns a second page; null: none
     virtual void graphicChange(DK_Graphic *, int) {}
     virtual void animParamChange(DK_AnimParam *, int) {}
     virtual void canvasButtonPress(DK_Canvas &, const DK_IVector2 &) {}
@@ -33,7 +33,7 @@ class DK_ToolGUI
     float getFrameNumber() const { return frame; } // the host's current frame
     void setFrameNumber(float number) { frame = number; }
     DK_IVector2 getCanvasSize() const { return canvasSize; }
-    void setCanvasSize(const DK_IVector2 &size) { canvasSize = size; } // from the next drawing on
+    void setCanvasSize(const DK_IVector2 &size) { canvasSize = size; } // takes effect with the next drawing
 
   protected:
     DK_Tool *tool;

@@ -18,7 +18,7 @@ static void sleep(double seconds)
         std::this_thread::sleep_for(std::chrono::duration<double>(seconds));
 }
 
-// Plain, since only tests change it, and before they start anything.
+// Needs no lock: only tests change it, before they start any threads.
 static Clock current = {steadyNow, sleep};
 
 double now()

@@ -9,8 +9,9 @@
 namespace irix
 {
 
-// Programs may trap faults of floating-point numbers, round in another direction or take tiny numbers for 0. While one of these
-// lives, the thread computes plainly, and so do those that it starts. Then it is as it was before.
+// Programs may enable floating-point exceptions, change the rounding, or treat tiny numbers as 0. While a PlainFloats
+// lives, its thread has the default settings, and so have threads that it starts. Then the former settings are
+// restored.
 class PlainFloats
 {
   public:
@@ -30,7 +31,7 @@ class PlainFloats
     PlainFloats &operator=(const PlainFloats &) = delete;
 
   private:
-    // Mostly it is, and small calls come by the million.
+    // A fast test for the usual case, since small calls come by the million.
     static bool isPlain()
     {
 #ifdef __SSE__

@@ -37,7 +37,7 @@ bool ScsiDevice::receive(std::span<const uint8_t> command, std::span<uint8_t> an
     return request(command, SG_DXFER_FROM_DEV, answer.data(), answer.size());
 }
 
-// After a reset a device refuses one command, to say so.
+// Whether the device refused a command only to report that it was reset.
 static bool tellsReset(std::span<const uint8_t> reason)
 {
     enum { ATTENTION = 6, SHORT_FORM = 0x72 };
@@ -48,9 +48,9 @@ static bool tellsReset(std::span<const uint8_t> reason)
 bool ScsiDevice::request(std::span<const uint8_t> command, int direction, void *data, size_t size)
 {
     constexpr int attempts = 3, secondsBetween = 2;
-    constexpr unsigned slowest = 3'000'000;                          // milliseconds: film takes its time
+    constexpr unsigned slowest = 3'000'000;                          // milliseconds: exposing film takes long
     enum { GOOD = 0, REFUSED = 0x02, BUSY = 0x08, RESERVED = 0x18 }; // status of the device
-    enum { REACHED = 0, NOT_CONNECTED = 1 };                         // of the bus
+    enum { REACHED = 0, NOT_CONNECTED = 1 };                         // status of the bus
 
     for (int attempt = 0; attempt < attempts; ++attempt) {
         std::array<uint8_t, 100> reason = {};

@@ -7,8 +7,8 @@
 namespace irix
 {
 
-// A device on the SCSI bus that the system has no driver for (/dev/sg0 ...): programs send it its commands themselves. Each
-// waits until the device has done it, and comes again for a while when that is busy.
+// A SCSI device without a driver in the system (/dev/sg0 ...), to which programs send commands themselves. Each call
+// waits until the device has finished, and tries again for a while if the device is busy.
 class ScsiDevice
 {
   public:
@@ -17,14 +17,15 @@ class ScsiDevice
     ScsiDevice(const ScsiDevice &) = delete;
     ScsiDevice &operator=(const ScsiDevice &) = delete;
 
-    bool open(const char *path); // false: errno says why
+    bool open(const char *path); // false: see errno
 
-    // False: the device refuses, or can't be reached
+    // Return false if the device refuses the command or can't be reached
     bool send(std::span<const uint8_t> command, std::span<const uint8_t> data);
     bool receive(std::span<const uint8_t> command,
-                 std::span<uint8_t> answer); // false also for a shorter answer
+                 std::span<uint8_t> answer); // also false if the answer is too short
 
-    // It answers as a disk or a tape does. Those take the commands of other devices for their own, and one of them formats
+    // Whether the device answers as a disk or a tape. Such devices must not get the commands of other devices: they
+    // would take one of them for a command to format
     bool keepsData();
 
   private:

@@ -21,7 +21,7 @@ void startThreads(std::vector<std::jthread> &threads, size_t count, const std::f
         for (size_t i = 0; i < count; ++i)
             threads.emplace_back(work);
     } catch (const std::exception &) { // no more threads, or no memory for them
-        // Those that run do it all.
+        // The threads that were started do all the work.
     }
 }
 
@@ -30,7 +30,7 @@ ThreadTeam::ThreadTeam() : process(getpid())
     startThreads(threads, coresToUse() - 1, [this] { serve(); });
 }
 
-// In a forked process the end would wait for threads that aren't there: what they left stays.
+// In a forked process the team isn't destroyed, since the destructor would wait for threads that don't exist there.
 std::shared_ptr<ThreadTeam> ThreadTeam::create()
 {
     return {new ThreadTeam, [](ThreadTeam *team) {

@@ -12,13 +12,13 @@
 namespace irix
 {
 
-size_t coresToUse(); // which can be fewer than the machine has
+size_t coresToUse(); // may be fewer than the machine has
 
-// Adds threads that do the work, as many as can be had
+// Adds up to `count` threads that do the work; fewer if the system refuses more
 void startThreads(std::vector<std::jthread> &threads, size_t count, const std::function<void()> &work);
 
-// Threads that wait for the next work: one for each core but the caller's. To make them takes as long as a small piece of
-// work. They mustn't outlive the library, which a host may unload.
+// Threads that wait for work, one for each core except the caller's. A team is kept, since starting threads takes as
+// long as a small piece of work. It must not outlive the library, which a host may unload.
 class ThreadTeam
 {
   public:
@@ -26,11 +26,12 @@ class ThreadTeam
     ~ThreadTeam();
     ThreadTeam(const ThreadTeam &) = delete;
 
-    // Works along, and returns when all that took part have ended. Who is kept busy by other programs comes too late, and
-    // isn't waited for. False: the team is busy for another caller
+    // Runs `work` in the caller and in all threads, and returns when all that have started it are done. Threads that
+    // start too late, because other programs keep their cores busy, are left out. Returns false if the team is busy for
+    // another caller
     bool run(const std::function<void()> &work);
 
-    bool isHere() const; // not in a forked process, which has none of its threads
+    bool isHere() const; // false in a forked process, which has none of the threads
 
   private:
     ThreadTeam();
@@ -43,7 +44,7 @@ class ThreadTeam
     int nbActive = 0;
     bool isOver = false;
     const pid_t process;
-    std::vector<std::jthread> threads; // last: they end before the rest goes
+    std::vector<std::jthread> threads; // last, so that they end before the other members are destroyed
 };
 
 } // namespace irix

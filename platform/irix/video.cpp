@@ -45,10 +45,10 @@ void VideoInput::close()
         munmap(buffer.bytes, buffer.size);
     buffers.clear();
     if (isOpen())
-        ::close(std::exchange(descriptor, -1)); // which ends the transfer
+        ::close(std::exchange(descriptor, -1)); // closing ends the transfer
 }
 
-// Pairs of pixels that share their colour are what all boards give, in the size that they have.
+// Requests YUYV, in which two pixels share their colour, since all boards have it. The size stays as the board has it.
 bool VideoInput::start()
 {
     v4l2_format format = {};
@@ -104,7 +104,7 @@ static uint32_t pixel(int luma, int cb, int cr)
 
 bool VideoInput::take(std::vector<uint32_t> *pixels)
 {
-    // Older pictures go back unseen.
+    // Only the newest picture is used; older ones go back to the driver.
     v4l2_buffer newest = bufferOf(0), next = newest;
     bool isThere = false;
     for (size_t i = 0; i < buffers.size(); ++i) {

@@ -8,7 +8,7 @@
 namespace irix
 {
 
-// Live pictures of a camera or a video board (/dev/video0 ...)
+// Live pictures from a camera or a video board (/dev/video0 ...)
 class VideoInput
 {
   public:
@@ -17,15 +17,15 @@ class VideoInput
     VideoInput(const VideoInput &) = delete;
     VideoInput &operator=(const VideoInput &) = delete;
 
-    bool open(const char *path); // false: errno says why
+    bool open(const char *path); // false: see errno
     void close();
     bool isOpen() const { return descriptor != -1; }
 
     int width() const { return columns; }
     int height() const { return rows; }
 
-    // The newest picture, top row first, as red | green << 8 | blue << 16 | alpha << 24. Never waits. False: there is none since
-    // the last call, or the board is gone, which closes it
+    // Gets the newest picture, top row first, as red | green << 8 | blue << 16 | alpha << 24. Never waits. Returns
+    // false if there is no new one since the last call, or if the board is gone, which also closes it
     bool take(std::vector<uint32_t> *pixels);
 
   private:
@@ -38,7 +38,7 @@ class VideoInput
 
     int descriptor = -1;
     int columns = 0, rows = 0, lineBytes = 0;
-    std::vector<Buffer> buffers; // shared with the driver, which fills one after the other
+    std::vector<Buffer> buffers; // shared with the driver, which fills them in turn
 };
 
 } // namespace irix

@@ -16,7 +16,7 @@
 
 VkApp *theApplication;
 
-// The toolkit's lists and texts know the mouse wheel, pages with other controls don't.
+// The toolkit's lists and texts handle the mouse wheel; this adds it for pages with other controls.
 static bool scrollPage(Widget widget, int lines)
 {
     while (widget && !XmIsScrolledWindow(widget))
@@ -28,7 +28,7 @@ static bool scrollPage(Widget widget, int lines)
     if (policy != XmAUTOMATIC || !bar)
         return false;
 
-    constexpr int line = 20; // pixels
+    constexpr int line = 20; // height of a line in pixels
     int value, seen, increment, page, first, end;
     XmScrollBarGetValues(bar, &value, &seen, &increment, &page);
     XtVaGetValues(bar, XmNminimum, &first, XmNmaximum, &end, nullptr);
@@ -47,7 +47,8 @@ static Boolean dispatchPress(XEvent *event)
            dispatchOthers(event);
 }
 
-// The toolkit keeps its key bindings with the display for others. One that doesn't trust us refuses that, as through `ssh -X`.
+// The toolkit stores its key bindings on the display, for other programs. Displays that don't trust the program refuse
+// this, as through `ssh -X`, and the error must not end the program.
 static XErrorHandler tellOthers;
 
 static int passOverRefusal(Display *display, XErrorEvent *error)
@@ -58,7 +59,8 @@ static int passOverRefusal(Display *display, XErrorEvent *error)
 
 static XtLanguageProc setUsersLanguage;
 
-// The toolkit finds its own words by small letters. In Turkish "FONT_IS_XFT" keeps its "I" then, and no text has a font.
+// The toolkit converts its keywords to lower case by the user's locale. In Turkish, the "I" of "FONT_IS_XFT" would
+// stay, and all texts would lack their font.
 static String setLanguage(Display *display, String wanted, XtPointer data)
 {
     setUsersLanguage(display, wanted, data);
@@ -99,20 +101,20 @@ void VkApp::handleEvent()
     XtAppProcessEvent(context, XtIMAll);
 }
 
-// ---- While the program is at work
+// ---- Events during long work
 
 static bool isOfPointer(const XEvent &event)
 {
     return event.type == ButtonPress || event.type == ButtonRelease || event.type == MotionNotify;
 }
 
-// The toolkit may not be asked about it in here.
+// Only collects events: toolkit functions must not be called inside XCheckIfEvent.
 static Bool collect(Display *, XEvent *event, XPointer events)
 {
     if (isOfPointer(*event) || event->type == KeyPress || event->type == ClientMessage ||
         event->type == FocusOut)
         reinterpret_cast<std::vector<XEvent> *>(events)->push_back(*event);
-    return False; // it stays in the queue
+    return False; // the event stays in the queue
 }
 
 static bool mayChangeSomething(XEvent &event)
@@ -121,7 +123,7 @@ static bool mayChangeSomething(XEvent &event)
     if (event.type == KeyPress)
         return !IsModifierKey(XLookupKeysym(&event.xkey, 0));
     if (event.type == FocusOut)
-        return widget && vk::isTyping(widget); // which is taken then
+        return widget && vk::isTyping(widget); // leaving a field takes what was typed
     if (!isOfPointer(event))
         return true;
 
@@ -141,7 +143,7 @@ bool VkApp::userGoesOn()
     if (std::ranges::any_of(events, mayChangeSomething))
         return true;
 
-    // No more than these: what has come since may change something.
+    // Only handles as many events as were checked, since newer ones may change something.
     constexpr long ofPointer = ButtonPressMask | ButtonReleaseMask | PointerMotionMask;
     const auto count = std::ranges::count_if(events, isOfPointer);
     for (ptrdiff_t i = 0; i < count && XCheckMaskEvent(display, ofPointer, &event); i++)

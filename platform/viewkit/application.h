@@ -2,29 +2,29 @@
 
 #include <X11/Intrinsic.h>
 
-// The connection to the display, and the loop that hands out its events. One in a process, as the
-// toolkit keeps fonts for a display that is gone; components and dialogs find it as theApplication.
+// The connection to the display, and the event loop. A process has only one, since the toolkit keeps fonts of displays
+// that were closed. Components and dialogs find it as theApplication.
 class VkApp
 {
   public:
-    // `defaults` are resource lines, ended by null, that a user's own go before. Without a display there is none:
-    // ask isRunning
+    // `defaults`: resource lines, ended by null, which the user's own resources override. Without a display the
+    // application doesn't run: check isRunning
     VkApp(const char *className, const char *const *defaults);
     VkApp(const VkApp &) = delete;
     VkApp &operator=(const VkApp &) = delete;
     ~VkApp();
 
     bool isRunning() const { return display && !ending; }
-    void quit() { ending = true; } // all loops end, and dialogs that wait are cancelled
-    void handleEvent();            // the next one, a timer or work in idle time; waits for it
+    void quit() { ending = true; } // ends all loops and cancels open dialogs
+    void handleEvent();            // waits for the next event, timer or idle work, and handles it
 
-    // Asked again and again by work that keeps events waiting: whether one of them may change something. Pages scroll
-    // meanwhile
+    // For long work during which events wait: returns whether one of the waiting events may change something. Pages can
+    // still be scrolled
     bool userGoesOn();
 
     XtAppContext context;
     Display *display;
-    Widget shell = nullptr; // never shown: the parent of windows
+    Widget shell = nullptr; // the parent of all windows; never shown
 
   private:
     bool ending = false;

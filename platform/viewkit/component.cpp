@@ -5,8 +5,8 @@
 
 #include "platform/viewkit/widgets.h"
 
-// Motif 2.3 keeps what it draws texts with for each window there ever was, and so for windows that later get the same
-// number. These two of its functions, which it exports without declaring them, find and free that.
+// Motif 2.3 keeps the text drawing data of each window for ever, and reuses it for later windows with the same number.
+// These two functions, which it exports without declaring them, find and free the data.
 extern "C" {
 [[gnu::weak]] void *_XmXftDrawCreate(Display *display, Window window);
 [[gnu::weak]] void _XmXftDrawDestroy(Display *display, Window window, void *draw);

@@ -4,8 +4,8 @@
 
 #include <string>
 
-// A part of a user interface: widgets below one base widget, which a derived class creates. They go with the
-// component, or before it with their parent; baseWidget is null then.
+// A part of a user interface: a base widget and the widgets below it, which a derived class creates. They are destroyed
+// with the component, or before it with their parent; then baseWidget is null.
 class VkComponent
 {
   public:

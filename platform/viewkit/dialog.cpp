@@ -10,15 +10,15 @@
 #include "platform/viewkit/application.h"
 #include "platform/viewkit/widgets.h"
 
-static VkGenericDialog *innermost; // that is open
+static VkGenericDialog *innermost; // the innermost open dialog
 
 Widget VkGenericDialog::createDialog(Widget parent)
 {
-    const vk::Text ok("Ok"), cancel("Cancel"), none(" \n "); // as high as most: nothing moves when one comes
+    const vk::Text ok("Ok"), cancel("Cancel"), none(" \n "); // room for most complaints
     Arg arguments[] = {
         {const_cast<char *>(XmNdialogStyle), XmDIALOG_FULL_APPLICATION_MODAL},
         {const_cast<char *>(XmNautoUnmanage), False},
-        {const_cast<char *>(XmNdefaultButtonType), XmDIALOG_NONE}, // Return is for text fields
+        {const_cast<char *>(XmNdefaultButtonType), XmDIALOG_NONE}, // Return belongs to text fields
         {const_cast<char *>(XmNdeleteResponse), XmDO_NOTHING},
         {const_cast<char *>(XmNmessageString), reinterpret_cast<XtArgVal>(XmString(none))},
         {const_cast<char *>(XmNokLabelString), reinterpret_cast<XtArgVal>(XmString(ok))},
@@ -43,7 +43,7 @@ bool VkGenericDialog::complain(const std::string &sentence)
 
 int VkGenericDialog::postAndWait(Widget parent)
 {
-    // Of the host, which may have an application that isn't ours
+    // The host's context, since the host may not use VkApp
     const XtAppContext context = XtWidgetToApplicationContext(parent);
     const auto isRunning = [context] {
         return theApplication ? theApplication->isRunning() : !XtAppGetExitFlag(context);
@@ -75,7 +75,7 @@ int VkGenericDialog::postAndWait(Widget parent)
 
     bringUpToDate();
     XtManageChild(baseWidget());
-    if (complaints) { // they get the dialog's width, whatever they say
+    if (complaints) { // complaints are wrapped to the width of the dialog
         Dimension width, margin;
         XtVaGetValues(baseWidget(), XmNwidth, &width, XmNmarginWidth, &margin, nullptr);
         XtVaSetValues(complaints, XmNrecomputeSize, False, XmNwidth, width - 2 * margin, nullptr);
@@ -100,9 +100,9 @@ Widget FileDialog::createDialog(Widget parent)
     Arg arguments[] = {{const_cast<char *>(XmNdialogStyle), XmDIALOG_FULL_APPLICATION_MODAL},
                        {const_cast<char *>(XmNautoUnmanage), False},
                        {const_cast<char *>(XmNdeleteResponse), XmDO_NOTHING},
-                       {const_cast<char *>(XmNresizePolicy), XmRESIZE_GROW}, // not small for a short list
+                       {const_cast<char *>(XmNresizePolicy), XmRESIZE_GROW}, // a short list must not shrink it
                        {const_cast<char *>(XmNlistVisibleItemCount), 14},
-                       {const_cast<char *>(XmNtextColumns), 78}, // the folders get a fourth,
+                       {const_cast<char *>(XmNtextColumns), 78}, // the list of folders gets a quarter of this width
                        {const_cast<char *>(XmNpathMode), XmPATH_MODE_RELATIVE}};
     const Widget dialog =
         XmCreateFileSelectionDialog(parent, const_cast<char *>(name()), arguments, XtNumber(arguments));
@@ -112,7 +112,8 @@ Widget FileDialog::createDialog(Widget parent)
     return dialog;
 }
 
-// The list has what was saved since, in the folder of the last file. Its name stays, selected, so that typing replaces it.
+// Lists the folder of the last file again, to show new files. The last name stays and is selected, so that typing
+// replaces it.
 void FileDialog::bringUpToDate()
 {
     const std::filesystem::path last = path();
@@ -133,7 +134,7 @@ std::string FileDialog::path() const
 namespace
 {
 
-// One sentence. Without a word for Ok it only tells something, and has no other button.
+// A dialog with one sentence. If `ok` is null, it only informs, and has no Cancel button.
 class MessageDialog : public VkGenericDialog
 {
   public:
@@ -150,8 +151,8 @@ class MessageDialog : public VkGenericDialog
         Pixel foreground;
         XtVaGetValues(dialog, XmNforeground, &foreground, nullptr);
         XtVaSetValues(std::exchange(complaints, nullptr), XmNforeground, foreground, nullptr);
-        // One without a symbol: those of the toolkit are black blots
-        const int forKeys = ok ? XmDIALOG_CANCEL_BUTTON : XmDIALOG_OK_BUTTON; // they lose nothing
+        // XmDIALOG_MESSAGE has no symbol: the toolkit's symbols look like black spots
+        const int forKeys = ok ? XmDIALOG_CANCEL_BUTTON : XmDIALOG_OK_BUTTON; // Return must not lose anything
         XtVaSetValues(dialog, XmNdialogType, XmDIALOG_MESSAGE, XmNmessageString,
                       static_cast<XmString>(vk::Text(sentence)), XmNdefaultButtonType, forKeys, nullptr);
         if (ok)

@@ -5,7 +5,7 @@
 
 #include "platform/viewkit/component.h"
 
-// A window with Ok and Cancel that the program waits for. Its widgets are made when it is first posted.
+// A window with Ok and Cancel, for which the program waits. Its widgets are made when it is first shown.
 class VkGenericDialog : public VkComponent
 {
   public:
@@ -13,19 +13,21 @@ class VkGenericDialog : public VkComponent
 
     void setTitle(const char *text) { title = text; }
 
-    // Asked at Ok, when all fields have taken what was typed; false: the dialog stays open
+    // Called at Ok, after all fields have taken what was typed; false: the dialog stays open
     std::function<bool()> mayClose = [] { return true; };
 
-    // 1: Ok. 0: Cancel, Esc, closed from outside, or the program ends. Meanwhile other windows get no input, but all
-    // are drawn, and timers and work in idle time go on. `parent` is what the dialog belongs to
+    // Shows the dialog and waits. Returns 1 for Ok, 0 for Cancel, Esc, closing the window, or the end of the program.
+    // Meanwhile other windows are drawn but get no input, and timers and idle work go on. `parent`: the widget that the
+    // dialog belongs to
     int postAndWait(Widget parent);
 
-    // Shows a complaint in the dialog that is open, in red; empty: no more. False: none is open that has room for it
+    // Shows a complaint in red in the open dialog; an empty text removes it. Returns false if no open dialog has room
+    // for it
     static bool complain(const std::string &sentence);
 
   protected:
-    virtual Widget createDialog(Widget parent); // the box with the two buttons; derived classes fill it
-    virtual void bringUpToDate() {}             // each time before it is posted
+    virtual Widget createDialog(Widget parent); // makes the box with the two buttons; derived classes fill it
+    virtual void bringUpToDate() {}             // called each time before the dialog is shown
 
   private:
     std::string title;
@@ -33,11 +35,11 @@ class VkGenericDialog : public VkComponent
     bool waiting = false;
 
   protected:
-    Widget complaints = nullptr; // the label for them
+    Widget complaints = nullptr; // the label for complaints
 };
 
-// A dialog that shows a component, which it owns. A component is made with a name and without widgets; its `create`
-// makes them in the dialog.
+// A dialog that shows a component and owns it. The component is constructed with a name, and its `create` makes the
+// widgets in the dialog.
 template <class Component>
 class DialogT : public VkGenericDialog
 {
@@ -59,7 +61,7 @@ class DialogT : public VkGenericDialog
     Component component{name()};
 };
 
-// Asks for a file, which needn't be there
+// Asks for a file, which may not exist yet
 class FileDialog : public VkGenericDialog
 {
   public:
@@ -71,8 +73,8 @@ class FileDialog : public VkGenericDialog
     void bringUpToDate() override;
 };
 
-// One sentence, and Ok
+// Shows one sentence with an Ok button
 void showError(const char *sentence, Widget parent);
 
-// Before something is lost: `ok` is the word on the button that does it
+// Asks before something is lost; `ok` is the text of the button that confirms
 bool confirm(const char *question, const char *ok, Widget parent);

@@ -10,12 +10,13 @@
 namespace vk
 {
 
-// The toolkit has help of its own, but puts it below the control: on what the program tells at the foot of its windows.
+// The toolkit's own help texts appear below the control, where they would cover the messages at the bottom of the
+// program's windows.
 
 static constexpr unsigned long restTime = 500, readingTime = 12000; // milliseconds
 static constexpr int border = 1;
 
-// There is one pointer, so there is one of each.
+// There is only one pointer, so one help text and one timer are enough.
 static Widget shown;
 static XtIntervalId timer;
 
@@ -34,7 +35,8 @@ static void hide()
     shown = nullptr;
 }
 
-// Over the control, or the pointer in a high one, and whole on the screen. At the screen's top it goes below the pointer.
+// Puts the help above the control, or above the pointer in a high control, and moves it inside the screen. If there is
+// no room above, it goes below the pointer.
 static void place(Widget help)
 {
     const Screen *const screen = XtScreen(help);
@@ -48,7 +50,7 @@ static void place(Widget help)
     Dimension width, height;
     XtVaGetValues(help, XmNwidth, &width, XmNheight, &height, nullptr);
 
-    constexpr int arrow = 20; // the pointer's size
+    constexpr int arrow = 20; // height of the pointer in pixels
     const int whole = width + 2 * border, over = std::max<int>(top, y - arrow) - height - 2 * border;
     XtVaSetValues(help, XmNx, std::max(std::min(x, WidthOfScreen(screen) - whole), 0), XmNy,
                   over >= 0 ? over : y + arrow, nullptr);

@@ -5,10 +5,11 @@
 namespace vk
 {
 
-// What a control does: shown beside the pointer when it rests there, until it leaves or the control is used.
+// Sets the help text of a control. It is shown next to the pointer when the pointer rests on the control, until the
+// pointer leaves or the control is used.
 void setHelp(Widget control, const char *text);
 
-// Before work during which no events are handled: draws what was below the help, and all else that waits to be drawn.
+// Call before work during which no events are handled: hides the help and redraws all that waits to be drawn.
 void hideHelp(Widget window);
 
 } // namespace vk

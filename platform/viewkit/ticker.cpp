@@ -16,7 +16,7 @@ Ticker::Ticker(XtAppContext context, int pause, std::function<void()> action)
         if (read(ticker.clock, &times, sizeof times) != sizeof times)
             return;
         vk::attempt(ticker.action);
-        ticker.wait(); // only now, as events would never get their turn beside slow actions
+        ticker.wait(); // only after the action, or slow actions would leave no time for events
     };
     input = XtAppAddInput(context, clock, reinterpret_cast<XtPointer>(XtInputReadMask), tick, this);
     wait();

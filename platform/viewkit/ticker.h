@@ -4,19 +4,18 @@
 
 #include <functional>
 
-// Does something again and again while events are handled, with a pause each time. A timer of the toolkit doesn't serve
-// for what has to go on as long as a window is open: widgets remove timers that have ended, and with them a new one
-// that has got the same place.
+// Repeats an action, with a pause after each time, while events are handled. Timers of the toolkit aren't reliable for
+// this: widgets remove their ended timers once more, and this can hit a new timer at the same address.
 class Ticker
 {
   public:
-    Ticker(XtAppContext context, int pause, std::function<void()> action); // in milliseconds
+    Ticker(XtAppContext context, int pause, std::function<void()> action); // pause in milliseconds
     Ticker(const Ticker &) = delete;
     Ticker &operator=(const Ticker &) = delete;
     ~Ticker();
 
   private:
-    void wait(); // for the next time
+    void wait(); // starts the clock for the next time
 
     const int pause, clock;
     const std::function<void()> action;

@@ -67,7 +67,7 @@ void on(Widget widget, const char *callback, Action action)
     XtAddCallback(widget, XmNdestroyCallback, release, kept);
 }
 
-// ---- What holds others
+// ---- Containers
 
 static bool isContainer(Widget widget)
 {
@@ -83,7 +83,8 @@ bool isGround(Widget widget)
            XtIsShell(widget) || XtClass(widget) == xmLabelWidgetClass || !XtIsSensitive(widget);
 }
 
-// From the inside out, and all children of one at once: a form takes the size that these want when it gets them.
+// Shows the innermost widgets first, and all children of a widget at once: a form takes its size from its children at
+// the moment when they are shown.
 static void manageChildren(Widget parent)
 {
     if (!isContainer(parent))
@@ -166,7 +167,7 @@ void setLabel(Widget widget, const char *text)
     XtVaSetValues(widget, XmNlabelString, static_cast<XmString>(Text(text)), nullptr);
 }
 
-// Lines end at a blank where there is one, and anywhere in long paths.
+// Breaks lines at blanks if possible, and anywhere in long paths.
 void setWrapped(Widget label, const std::string &text, int leastLines)
 {
     XmRenderTable fonts;
@@ -267,7 +268,7 @@ void setLines(Widget list, const std::vector<std::string> &lines, size_t selecte
     XmListSelectPos(list, position, False);
     int seen;
     XtVaGetValues(list, XmNvisibleItemCount, &seen, nullptr);
-    const int below = std::clamp(seen - 1, 0, 3); // so that one sees that the list goes on
+    const int below = std::clamp(seen - 1, 0, 3); // following lines show that the list goes on
     XmListSetBottomPos(list, std::min<int>(position + below, lines.size()));
 }
 
@@ -286,11 +287,11 @@ std::vector<size_t> selected(Widget list)
 
 // ---- Text fields
 
-// Beside each field that takes a text
+// The state of a field that takes typed text
 struct Typing {
     std::function<bool()> taken;
-    enum { DONE, UNDER_WAY, LEFT } state = DONE; // left: refused, and the user is elsewhere
-    std::string former = {};                     // what was taken or shown last
+    enum { DONE, UNDER_WAY, LEFT } state = DONE; // LEFT: refused, and the user has left the field
+    std::string former = {};                     // the last text that was accepted or set
 };
 
 static Typing *typingOf(Widget field)
@@ -301,8 +302,8 @@ static Typing *typingOf(Widget field)
     return static_cast<Typing *>(typing);
 }
 
-// By the border: a text field that changes its background would spoil that of other widgets, with which the toolkit
-// lets it share what it draws with.
+// Shows the state by the border. Changing the background would also change other widgets, since the toolkit shares
+// drawing data between text fields.
 static void mark(Widget field, bool holds)
 {
     Pixel background;
@@ -315,7 +316,7 @@ static void mark(Widget field, bool holds)
 
 static bool take(Widget field, Typing &typing)
 {
-    typing.state = Typing::DONE; // so that it can be shown in another form
+    typing.state = Typing::DONE; // before `taken`, which may set the text in another format
     const bool taken = typing.taken();
     if (!taken)
         typing.state = Typing::UNDER_WAY;
@@ -339,7 +340,7 @@ static void giveUp(Widget field, XtPointer own, XEvent *event, Boolean *)
         tellMended();
 }
 
-// The toolkit writes what keys without a meaning stand for, such as Ctrl with a letter, into the text.
+// Removes control characters: the toolkit inserts them for keys without a function, such as Ctrl with a letter.
 static void leaveOutControls(Widget, XtPointer, XtPointer call)
 {
     auto &change = *static_cast<XmTextVerifyCallbackStruct *>(call);
@@ -377,7 +378,7 @@ Widget textField(Widget parent, const char *name, int columns, const char *help,
     on(field, XmNfocusCallback, [=] {
         XtVaSetValues(field, XmNcursorPositionVisible, True, nullptr);
         const XEvent *const reason = XtLastEventProcessed(XtDisplay(field));
-        if (reason && reason->type == KeyPress) // a click sets the cursor
+        if (reason && reason->type == KeyPress) // a click sets the cursor instead
             selectAll(field);
     });
     on(field, XmNlosingFocusCallback, [=] {
@@ -453,7 +454,7 @@ std::string text(Widget field)
     return text;
 }
 
-// What is selected is about to be replaced.
+// The user is about to replace the selected text.
 static bool isSelected(Widget field)
 {
     XmTextPosition left, right;
@@ -485,7 +486,7 @@ template <class Number>
 static std::optional<Number> numberIn(Widget field)
 {
     std::string typed = text(field);
-    std::ranges::replace(typed, ',', '.'); // as the keypad writes it in many languages
+    std::ranges::replace(typed, ',', '.'); // many keypads type a comma
     const size_t first = typed.find_first_not_of(" +"), last = typed.find_last_not_of(' ');
     if (first == std::string::npos)
         return {};
@@ -531,9 +532,9 @@ void setChosen(Widget optionMenu, const char *entry)
         XtVaSetValues(optionMenu, XmNmenuHistory, chosen, nullptr);
 }
 
-// ---- Arrangement
+// ---- Layout
 
-// Resources of a form's children for one direction, and for the one across it
+// Names of a form's resources along the layout direction, and across it
 struct Direction {
     const char *begin, *beginWidget, *beginOffset, *end, *endWidget, *endOffset, *side1, *side2;
 };

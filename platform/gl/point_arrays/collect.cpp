@@ -16,13 +16,13 @@ static void add(Window &window, PointDraw &&draw)
 {
     Waiting &waiting = *window.waiting;
     if (!waiting.targets.empty() || !waiting.arrays.empty())
-        drawWaiting(window); // triangles from before
+        drawWaiting(window); // draws the triangles that were queued before
     waiting.points.push_back(std::move(draw));
     if (!openBatches)
         drawWaiting(window);
 }
 
-// In one colour, which no light and no depth changes
+// Whether all points of a line get the same colour, regardless of light and depth
 static bool isEven(const Window &window, bool hasNormals)
 {
     return !(hasNormals && isLit(window)) && !(window.rgbDrawn() && window.depthCue);
@@ -39,7 +39,7 @@ bool batchIsOpen()
     return openBatches > 0;
 }
 
-// Whether lines can go on with those of the last draw
+// Whether lines can be added to those of the last draw
 static bool continues(const PointDraw &last, const PointDraw &next)
 {
     return !last.ownCourse.empty() && last.colour == next.colour && last.dashes == next.dashes &&
@@ -49,14 +49,14 @@ static bool continues(const PointDraw &last, const PointDraw &next)
            std::memcmp(&last.clip, &next.clip, sizeof last.clip) == 0;
 }
 
-// Where the open batch takes a line of one colour; null: it takes none such
+// The draw of the open batch to which a line of one colour can be added; null: the line can't join the batch
 static PointDraw *placeInBatch(Window &window, uint32_t colour, bool hasNormals, bool closes)
 {
     if (!openBatches || thread().extent)
         return nullptr;
     Target to = target(window, LINES);
     const uint16_t dashes = dashesOf(window);
-    // Where a dashed line closes, its last pixel is its first one.
+    // The last pixel of a closed line is also its first one, which must not be dashed twice.
     if (!drawsPlainLines(window, to) || !isEven(window, hasNormals) || (closes && dashes != SOLID_LINE))
         return nullptr;
 
@@ -69,7 +69,7 @@ static PointDraw *placeInBatch(Window &window, uint32_t colour, bool hasNormals,
     return &waiting.points.back();
 }
 
-// place(i): x, y and z of a point
+// place(i) returns x, y and z of a point
 template <class Place>
 static void addLine(PointDraw &to, size_t count, bool closes, const Place &place)
 {
@@ -135,7 +135,8 @@ static void drawOneByOne(const Points &points, const int32_t *course, size_t len
     endline();
 }
 
-// What is picked lies in the viewport: of a large mesh a few edges reach there, each a line of its own here.
+// Picking looks only at the viewport. Few edges of a large mesh reach into it, and the course returned here has each of
+// them as a line of its own.
 static std::vector<int32_t> courseInView(const Window &window, const Points &points, const int32_t *course,
                                          size_t length)
 {
@@ -168,7 +169,7 @@ static std::vector<int32_t> courseInView(const Window &window, const Points &poi
 void drawlines(const Points &given, const int32_t *course, size_t length, uint64_t state,
                std::span<const Reach> reaches, std::span<const Reach> cells)
 {
-    if (thread().watched) // with or without a window
+    if (thread().watched) // a log or an object records single calls, with or without a window
         return drawOneByOne(given, course, length);
     std::vector<int32_t> inView;
     Points points = given;
@@ -195,7 +196,7 @@ void drawlines(const Points &given, const int32_t *course, size_t length, uint64
             points = pointsOf(lines.points);
             course = lines.course.data();
             length = lines.course.size();
-            draw.ownPoints = std::move(lines.points); // which stay where they are
+            draw.ownPoints = std::move(lines.points); // moving the vector doesn't move its data
             draw.ownCourse = std::move(lines.course);
             draw.state = 0;
             draw.reaches = {};
@@ -244,7 +245,7 @@ static void drawSquares(const Points &points, std::vector<std::array<float, 3>> 
         return thread().extent->add(*window, points, size);
     PointDraw draw = drawOf(*window, points, target(*window, TEXT));
     draw.size = size;
-    draw.ownPoints = std::move(own); // which stay where they are
+    draw.ownPoints = std::move(own); // moving the vector doesn't move its data
     if (points.count >= WORTH_SHARING && (draw.to.plain() || draw.to.simple()) && !draw.to.box.empty()) {
         draw.ownPoints = pickSquares(draw);
         draw.points = pointsOf(draw.ownPoints);

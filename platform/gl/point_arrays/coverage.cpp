@@ -62,7 +62,7 @@ bool isWorthCoverage(const PointDraw &draw, Waiting &waiting)
 
 static const Coverage &coverageOf(const PointDraw &draw, Waiting &waiting)
 {
-    constexpr size_t MOST = 1 << 21; // words
+    constexpr size_t MOST = 1 << 21; // largest number of words in all coverages
     Coverage &coverage = knownCoverage(draw, waiting);
     if (!coverage.bits.empty())
         return coverage;

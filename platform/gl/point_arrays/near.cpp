@@ -8,8 +8,8 @@ namespace gl
 
 namespace
 {
-// Pixels of a box where something was, and how far away. Of processors that come at once, several may be told that they are the
-// first.
+// Notes which pixels of a box were visited, and the nearest depth at each. If several threads visit a pixel at the same
+// time, more than one may be told that it is the first.
 class VisitedPixels
 {
   public:
@@ -20,7 +20,7 @@ class VisitedPixels
     }
     bool empty() const { return nearest.empty(); }
 
-    // Whether something as near was there before, or it lies beside the box
+    // Returns true if something as near was there before, or if the position is outside the box
     bool visit(const Spot &spot, int32_t depth = 0)
     {
         const int x = spot.column(), y = spot.row();
@@ -40,11 +40,11 @@ class VisitedPixels
     std::vector<int32_t> nearest;
 };
 
-// Takes over the lines of an array that come near its target's box. Those that go on there stay joined.
+// Collects the lines of an array that come near its target's box. Lines that continue there stay connected.
 class LinePicker
 {
   public:
-    // isPlain: lines leave the same pixels in any order
+    // isPlain: the lines give the same pixels in any order
     LinePicker(const PointDraw &lines, int spare, bool isPlain)
         : draw(lines), covered(isPlain ? VisitedPixels(draw.to.box) : VisitedPixels())
     {
@@ -61,7 +61,7 @@ class LinePicker
     void pick(size_t from, size_t end, Lines *lines)
     {
         End before = endOf(from > 0 ? draw.course[from - 1] : -1);
-        bool isJoined = false; // the point before is the last one taken
+        bool isJoined = false; // whether the previous point is the last one that was taken
         for (size_t i = from; i < end; i++) {
             const End now = endOf(draw.course[i]);
             const bool isTaken = before.number >= 0 && now.number >= 0 && !(now.sides & before.sides) &&
@@ -79,11 +79,11 @@ class LinePicker
     }
 
   private:
-    // Of a line
+    // An end of a line
     struct End {
-        int32_t number; // below 0: none is there
-        int sides = 0;  // beyond which it lies: a line between two of one side doesn't come near the box
-        bool isPlaced = false; // where it lies in the box
+        int32_t number; // below 0: there is no point
+        int sides = 0;  // one bit for each side of the box that the point lies beyond
+        bool isPlaced = false; // the point is inside the box and has a valid position
         Spot spot = {};
     };
 
@@ -101,7 +101,8 @@ class LinePicker
         return end;
     }
 
-    // Most edges of a fine mesh are that short, and many leave their pixels where others did.
+    // Whether a line of one or two pixels can be left out because other lines cover its pixels. Most edges of a fine
+    // mesh are that short.
     bool isCovered(const End &from, const End &end)
     {
         if (!from.isPlaced || !end.isPlaced || lengthOf(from.spot, end.spot) > 1)
@@ -118,7 +119,7 @@ class LinePicker
     }
 
     const PointDraw &draw;
-    float left, right, bottom, top; // of the box with some room, as the viewport reaches from -1 to 1
+    float left, right, bottom, top; // of the box with a margin, where the viewport is -1 to 1
     VisitedPixels covered;          // by lines that were taken
 };
 } // namespace

@@ -12,15 +12,15 @@ static constexpr int BAND = 32;
 
 namespace
 {
-// Draws into the same planes
+// Draws that write into the same planes
 struct Layer {
     uint32_t mask, colour;
-    bool isOneColour; // and of lines alone: their order doesn't matter
+    bool isOneColour; // all draws are lines of this colour, so that their order doesn't matter
     std::vector<PointDraw *> draws;
 };
 } // namespace
 
-// Layers share no planes, so that they can be drawn one after the other.
+// Sorts draws into layers. Layers share no planes, so that they can be drawn one after the other.
 static std::vector<Layer> layersOf(std::vector<PointDraw> &draws)
 {
     std::vector<Layer> layers;
@@ -32,7 +32,8 @@ static std::vector<Layer> layersOf(std::vector<PointDraw> &draws)
         if (layer == layers.end() && isSimple) {
             layer = layers.insert(layers.end(), {draw.to.mask, draw.colour & draw.to.mask, true, {}});
         } else if (!isSimple || layer->mask != draw.to.mask) {
-            // Between others' planes, or with more to heed than these: all in the order of the calls
+            // A draw that overlaps the planes of several layers, or that needs more than its colour, forces the order
+            // of the calls for all draws.
             Layer all = {~0u, 0, false, {}};
             for (PointDraw &each : draws)
                 all.draws.push_back(&each);
@@ -78,7 +79,7 @@ static Places placesOf(const Part &part, const PlacedPoints &places)
     return {*part.draw, places.data() + part.draw->firstPlace};
 }
 
-// What is drawn, by placed points
+// The parts to draw, once all points are placed
 static std::vector<Part> partsOf(const std::vector<PointDraw *> &draws, size_t work,
                                  const PlacedPoints &places)
 {
@@ -105,7 +106,7 @@ void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &places)
 
 static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, Waiting &waiting)
 {
-    // Some at a time, while their points are near the processor
+    // A processor takes this much work at a time, so that the points stay in its cache
     constexpr size_t SOME = 1 << 13, LARGE = 1 << 16;
     std::vector<PointDraw *> small, large;
     std::vector<size_t> ends;
@@ -142,14 +143,14 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, W
     drawLarge(large, waiting.places);
 }
 
-// What of a part reaches into the target's box
+// Draws the lines or squares of a part that reach into the target's box
 using Paint =
     std::function<void(const Part &, const Places &, const Target &, std::span<const uint32_t> numbers)>;
 
 static void sortIntoBands(Part &part, const Places &places, int height, int bandHeight)
 {
     const int margin = part.draw->size;
-    std::vector<std::pair<int, int>> rows(part.size(), {INT_MAX, INT_MIN}); // which are asked for twice
+    std::vector<std::pair<int, int>> rows(part.size(), {INT_MAX, INT_MIN}); // stored, since sort() needs them twice
     for (size_t i = 0; i < rows.size(); i++) {
         auto &[low, high] = rows[i];
         if (!part.draw->course) {

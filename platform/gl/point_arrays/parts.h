@@ -6,16 +6,16 @@
 
 #include "platform/gl/raster.h"
 
-// What the files of this folder share.
+// Shared by the files of this folder.
 //
-// Lines that leave the same pixels in any order are drawn by all processors at once, each a few arrays from their points to
-// their pixels. Of all else the points are placed first; then each processor takes a band of rows, and draws there what reaches
-// into it, in the order of the calls.
+// Lines that give the same pixels in any order are drawn by all processors at once: each takes a few arrays and draws
+// them completely. For everything else, all points are placed first; then each processor takes a band of rows and draws
+// the lines and squares that reach into it, in the order of the calls.
 namespace gl
 {
 
-inline constexpr size_t WORTH_SHARING = 1 << 13; // little work is done sooner than a thread starts
-inline constexpr size_t PART = 1 << 12;          // of an array, as much as one processor takes at a time
+inline constexpr size_t WORTH_SHARING = 1 << 13; // for less work, starting threads would take longer
+inline constexpr size_t PART = 1 << 12;          // of an array; one processor handles a part at a time
 
 inline const float *placeOf(const Points &points, size_t number)
 {
@@ -49,27 +49,28 @@ inline Point clipPlace(const PointDraw &draw, size_t number)
     return clipPlace(draw.points, draw.clip, number);
 }
 
-// ---- Of a large array, what reaches into a small part of the picture: near.cpp ----
+// ---- Lines and squares of a large array that are near a small part of the picture: near.cpp ----
 
 struct Lines {
     std::vector<std::array<float, 3>> points;
     std::vector<int32_t> course;
 };
 
-// False: much of the array comes near the box, or what it covers is known or about to be, so that all of it is drawn as fast.
+// Returns false if the whole array should be drawn: much of it is near the box, or its coverage is known or will be
+// soon.
 bool pickLines(const PointDraw &draw, std::span<const Reach> cells, Waiting &waiting, int spare, bool isPlain,
                Lines *lines);
-// Where nothing but colour and depth counts, the nearest of many on the same pixel is as good as all.
+// Keeps only the nearest of several squares on the same pixel. This is valid if only colour and depth are drawn.
 std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw);
 
-// ---- Placing: place.cpp ----
+// ---- Positions of points: place.cpp ----
 
-// Of the points or the course of a draw, as much as one processor takes at a time
+// A part of a draw's points or of its course, which one processor handles at a time
 struct Part {
     PointDraw *draw;
     size_t from, end;
-    Bands bands = {};                  // of what it draws
-    std::vector<unsigned> phases = {}; // of the segments of dashed lines
+    Bands bands = {};                  // of its lines or squares
+    std::vector<unsigned> phases = {}; // for each segment of a dashed line
 
     size_t size() const { return end - from; }
 };
@@ -80,19 +81,20 @@ void findSeenParts(PointDraw &draw);
 
 // ---- Pixels: pixels.cpp ----
 
-// The points of one draw by their numbers
+// The placed points of a draw, by their numbers
 struct Places {
     const PointDraw &draw;
     const PlacedPoint *first;
 
-    // Null: a break, or no such point
+    // Returns null for a break in the course, or for a number without a point
     const PlacedPoint *at(size_t step) const
     {
         const int32_t number = draw.course[step];
         return number >= 0 && static_cast<size_t>(number) < draw.points.count ? first + number : nullptr;
     }
 
-    // From where a line comes to a step, which becomes that one; null: it begins there. A number without a point is passed over.
+    // Returns the point before a step, and sets `step` to it; null: a line begins at the step. Numbers without a point
+    // are skipped.
     const PlacedPoint *before(size_t &step) const
     {
         while (step > 0 && draw.course[step - 1] >= 0)
@@ -101,7 +103,7 @@ struct Places {
         return nullptr;
     }
 
-    // The piece of a line that ends at a step; false: there is none to be seen
+    // Finds the segment that ends at a step. Returns false if it isn't visible
     bool segment(size_t step, Segment &segment) const
     {
         const PlacedPoint *const end = at(step), *const from = end ? before(step) : nullptr;
@@ -136,21 +138,22 @@ void drawPart(const Part &part, const Places &places, const Target &to, std::spa
 // ---- Dashes: dashes.cpp ----
 
 uint16_t dashesOf(const Window &window);
-// Where the part alone is looked at, the line that comes from the one before begins there.
+// Measures the segments of a part as if lines began at its start; joinLengths corrects this.
 void addLengths(Part &part, const Places &places);
 void joinLengths(std::vector<Part> &parts);
 
 // ---- In which order: order.cpp ----
 
 void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &places);
-// As in shaded views: tested by depth, wide or smooth
+// For lines as in shaded views: tested by depth, wide or smooth
 void drawStyled(Window &window, const Points &points, const int32_t *course, size_t length);
 
 // ---- What large arrays cover: coverage.cpp ----
 
-// Points may move with each picture, as in a drag: then nobody asks for the rest of what the array covers.
+// Whether to find out which pixels the whole array covers: only if the same array was drawn several times. While the
+// user drags points, the array changes with each picture.
 bool isWorthCoverage(const PointDraw &draw, Waiting &waiting);
-// False: they have to be drawn
+// Returns false if the lines have to be drawn
 bool drawCoverage(const PointDraw &draw, Waiting &waiting);
 
 } // namespace gl

@@ -19,14 +19,14 @@ static bool isWhole(const PlacedPoint &from, const PlacedPoint &end)
     return !(from.outside | end.outside) && from.isPlaced && end.isPlaced;
 }
 
-// Lines without dashes, which may be drawn in any order. Most edges of a fine mesh end in the pixel that they come from.
+// Draws solid lines, whose order doesn't matter. Most edges of a fine mesh have both ends in the same pixel.
 static void drawSolid(const Part &part, const Places &places)
 {
-    constexpr size_t AHEAD = 16; // steps, after which a point that is asked for now is here
+    constexpr size_t AHEAD = 16; // steps between a prefetch and the use of the point
     const Target &to = part.draw->to;
     size_t step = part.from;
     const PlacedPoint *from = places.before(step);
-    bool isDrawn = false; // the pixel of `from`
+    bool isDrawn = false; // whether the pixel of `from` is drawn already
     for (step = part.from; step < part.end; step++) {
         if (step + AHEAD < part.end)
             __builtin_prefetch(places.at(step + AHEAD));

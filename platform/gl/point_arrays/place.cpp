@@ -24,7 +24,8 @@ void addParts(std::vector<Part> &parts, PointDraw &draw, size_t count, const std
             parts.push_back({&draw, from, std::min(from + PART, count)});
 }
 
-// Where dashes begin depends on all that comes before them.
+// Finds the parts that may be visible. Dashed lines need all parts, since the place of a dash depends on the whole line
+// before it.
 void findSeenParts(PointDraw &draw)
 {
     static_assert(PART == REACH_SIZE);
