@@ -13,77 +13,78 @@ struct VN_Control;
 struct VN_Event;
 struct VN_Group;
 
-// The screen page of a module: the selector of modules, panels with groups of controls, views, and the status area. It is read
-// from a file, for the life of the process. The layout record, VN_template, has the same type.
+// The screen page of a module: the module selector, two panels with groups of controls, views, and the status area. It
+// is read from a file and lives as long as the process. VN_template, which holds the view layout, has the same type.
 
 struct VN_Canvas {
-    int32_t number;         // = -1; indexes VN_appcol; kept in quick keys
-    char *name;             // owned: first text line, shown in the module selector
+    int32_t number;         // = -1; index in VN_appcol; stored in quick keys
+    char *name;             // owned: the first line of the file, shown in the module selector
     VN_Irect titleZone;     // module selector
-    int32_t transformOn;    // scale, rotate or translate is on
+    int32_t transformOn;    // 1: scale, rotate or translate is on
     int32_t transformGroup; // 1 scale, 2 rotate, 3 translate
-    int32_t axes[3];        // X, Y, Z
+    int32_t axes[3];        // X, Y, Z: 1 if the axis is on
     VN_Irect panelZone1, panelZone2;
     int32_t groupCount1, groupCount2;
     VN_Group *groups1, *groups2; // owned
     int32_t nbViews;
-    __VN_Grafport *views; // owned; only VN_template has any
+    __VN_Grafport *views; // owned; only VN_template has views
     VN_Irect viewArea;
-    VN_Irect zoomSaved; // frame of the zoomed view
+    VN_Irect zoomSaved; // frame of the zoomed view before it was zoomed
     VN_Irect statusZone;
-    int32_t currentWindow; // = -1; GL window that has the input
-    VN_Irect defined[5];   // the zones as the file has them, in its order
+    int32_t currentWindow; // = -1; the GL window that gets the input
+    VN_Irect defined[5];   // the zones as the file defines them, in the order of the file
 };
 
 struct VN_Group {
     int32_t id;    // 1 scale, 2 rotate, 3 translate, 4 held-key selection, -100 Exit
-    int32_t state; // 0 off, 1 lit, 2 kept lit, 99 lit by a held key, 999 both
-    int32_t side;  // 0 left
+    int32_t state; // 0 off, 1 lit, 2 kept lit, 99 lit by a held key, 999 kept lit and by a held key
+    int32_t side;  // 0: left
     int32_t x1, x2, y1, y2;
     int32_t count;
     VN_Control *controls; // owned
 };
 
 struct VN_Control {
-    int32_t id;    // in groups 1 to 3 the axis
-    int32_t state; // 0, 1 lit, 2 kept, also 99, 999
-    int32_t kind;  // 0 button, 1 label, 2 value, 3, 4 popup
+    int32_t id;    // in groups 1 to 3: the axis
+    int32_t state; // like VN_Group::state
+    int32_t kind;  // 0 button, 1 label, 2 value, 3 and 4 pop-up menu
     int32_t x1, x2, y1, y2;
     char *label; // owned
     int32_t mnemonicPos;
     char mnemonic[2];
-    VN_mnemonicsTypes mnemonicType; // as in a menu entry
-    __VN_Menu *menu;                // owned, kinds 3, 4
+    VN_mnemonicsTypes mnemonicType; // as for menu entries
+    __VN_Menu *menu;                // owned, for kinds 3 and 4
 };
 
 struct VN_ModuleSlot {
     int32_t started;
-    // VN_ModuleKind; keep slot = kind: menu calls take one for the other. Effects number their
-    // modules otherwise
+    // VN_ModuleKind. It must be equal to the index in VN_network, since menu calls use one for the other. Effects
+    // number the modules differently
     int32_t kind;
     VN_Canvas *canvas;
     int32_t disabled;
 };
 
-extern VN_Canvas *VN_activeCanvas; // page of the running module
-extern VN_Canvas VN_template;      // zeroed
+extern VN_Canvas *VN_activeCanvas; // the page of the running module
+extern VN_Canvas VN_template;      // starts zeroed
 
 // ---- Pages
 
 VN_Canvas *VN_canvasNew();
 
-// null: cannot be opened, told when verbose. Its dialogs join VN_systemDialog; lists, module as of vn_popupRead
+// Returns null if the file can't be opened, with a message if `verbose`. The dialogs of the page are added to
+// VN_systemDialog. lists, listCount and module: as for vn_popupRead
 VN_Canvas *VN_canvasRead(const char *path, int verbose, __VN_CustomStatus **lists, int listCount, int module);
 
-// The colour file: colours of the interface, and sizes, below. 0 cannot be opened
+// Reads the colour file: the colours of the interface, and the sizes declared below. Returns 0 if it can't be opened
 int VN_canvasReadColor(const char *path, int verbose);
 
-// When all pages and dialogs have been read: frames, mouse and bell as their dialogs have them
+// Call after all pages and dialogs were read: takes frames, mouse and bell from the values in their dialogs
 void VN_initDefault();
 
-void VN_canvasDraw(VN_Canvas *canvas, int full); // 0: only module selector and panels
+void VN_canvasDraw(VN_Canvas *canvas, int full); // full 0: only the module selector and the panels
 
-// Parts of the screen, VN_fndCanvasPart
+// Parts of the screen, returned by VN_fndCanvasPart
 enum VN_CanvasPart : int32_t {
     VN_CANVAS_NONE,
     VN_CANVAS_VIEWS,
@@ -99,44 +100,45 @@ enum VN_CanvasPart : int32_t {
     VN_CANVAS_MODEBOX = 13,
     VN_CANVAS_LOGO
 };
-int VN_fndCanvasPart(VN_Canvas *canvas, int x, int y); // makes the window with the input current
+int VN_fndCanvasPart(VN_Canvas *canvas, int x, int y); // also makes the window that gets the input current
 
-// A press does what the part below it is for; the result stands in VN_activeEvent. Double clicks are told apart before
-// (VN_DoubleClickStatus)
+// Handles a press on the part of the screen under the pointer; the result is in VN_activeEvent. Double clicks are
+// detected before (VN_DoubleClickStatus)
 int vn_mouseButtonDown(int device, int value, int x, int y);
 
-bool vn_exitAgreed(); // asks the user when work isn't saved
+bool vn_exitAgreed(); // asks the user if there are unsaved changes
 
 // ---- Groups of controls in the panels
 
 void VN_controlInit(VN_Canvas *canvas, int front); // draws the panel
 void vn_groupDraw(VN_Group *group, int front);
 
-VN_Group *vn_groupFind(int id); // in VN_activeCanvas, or null
+VN_Group *vn_groupFind(int id); // in VN_activeCanvas; null: no such group
 
-// zone 0: the second zone; null none; part 1 corner square, 2 value box
+// Finds the group and control at a position. zone 0: the second panel. null: none. part: 1 corner square, 2 value box
 void vn_groupFindIt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group, VN_Control **control,
                     int *part);
 
-// By a letter; 1 found
+// Finds a control by its mnemonic letter; 1: found
 int vn_groupMnemonicFindIt(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, VN_Group **group,
                            VN_Control **control, int *part);
 
-// A press on one, whose part vn_groupFindIt tells; control null: the group. 1: to be acted on
+// Handles a press on a control, or on the group if `control` is null. part: from vn_groupFindIt. Returns 1 if the
+// caller has to act on the event
 int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device);
 
 void VN_groupSelect(VN_Canvas *canvas, VN_Group *group,
-                    VN_Control *control);                      // as a click; control may be null
-void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh); // the first lit group or control
-void VN_controlOff(VN_Event *unused, int refresh);             // that of VN_activeCanvas
-void VN_superModeOff(int refresh); // ends scale, rotate, translate; the held-key mode stays
+                    VN_Control *control);                      // like a click; control may be null
+void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh); // switches off the first lit group or control
+void VN_controlOff(VN_Event *unused, int refresh);             // the same for VN_activeCanvas
+void VN_superModeOff(int refresh); // ends scale, rotate or translate; a held-key mode stays on
 
-// The group of a held-key mode and its first control look active, or no more; that clears VN_supraMode in any case. side 0: in
-// the first group list
+// Light or unlight the group of a held-key mode with its first control. VN_deactiveSupraMode also clears VN_supraMode.
+// side 0: the group is in the first list
 void VN_activeSupraMode(int group, int side);
 void VN_deactiveSupraMode(int group, int side);
 
-// ---- What the value fields of scale, rotate and translate show. Rotations in degrees
+// ---- Value fields of scale, rotate and translate. Rotations are in degrees
 
 enum VN_SuperCell : int32_t {
     VN_CELL_SCALE_X,
@@ -149,20 +151,21 @@ enum VN_SuperCell : int32_t {
     VN_CELL_TRANSLATE_Y,
     VN_CELL_TRANSLATE_Z
 };
-void VN_refreshAllControls(); // values of the selection
+void VN_refreshAllControls(); // shows the values of the selection
 void VN_controlSet(int cell, float value);
 void VN_controlSetStr(int group, int control, const char *text); // groups 1 to 3, controls 0 to 2
 float vn_get_ctrl_values(int group, int axis);
 
-// ---- Sizes in pixels, from the colour file. Groups that are read later follow them
+// ---- Sizes in pixels, from the colour file. They apply to groups that are read later
 
 extern int32_t vn_zonGrpHoff, vn_zonGrpVoff, vn_grpCtrHoff, vn_grpCtrVoff, vn_zonPopHoff, vn_ctrPopVoff,
     vn_tPFamillyW, vn_tPFamillyH, vn_sFFamillyW, vn_sFFamillyH;
-void vn_panelSizesFit(); // to the letters of the screen
+void vn_panelSizesFit(); // adapts the sizes to the screen's font size
 extern int32_t vn_left_box, vn_right_box,
-    vn_top_box; // from the lower left corner of a value field to its number
+    vn_top_box; // position of the value box, from the lower left corner of the field
 
-// Reads a group, which lies below vn_lastPlaceGrp; this moves on to its bottom. lists as of vn_popupRead
+// Reads a group and places it below vn_lastPlaceGrp, which then moves to the group's bottom. lists, listCount: as for
+// vn_popupRead
 void vn_groupRead(FILE *file, int zoneX1, int zoneX2, VN_Group *group, __VN_CustomStatus **lists,
                   int listCount, int moduleSlot);
 extern int32_t vn_lastPlaceGrp;

@@ -1,4 +1,4 @@
-// The cursor tells what the system is doing: a disc that turns means patience.
+// The cursor shows what the program is doing: a turning disc means that the user has to wait.
 
 #include <time.h>
 
@@ -48,7 +48,7 @@ void VN_cursorChange(int shape)
         setEverywhere(shape);
 }
 
-// Inner loops call this: it mostly only looks at the clock.
+// Inner loops call this, so most calls only check the time.
 void VN_showActivity()
 {
     static double next = 0;

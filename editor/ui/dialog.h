@@ -1,5 +1,5 @@
 #pragma once
 
-// Dialogs on the screen are made here, but effects have them, too: what both call is declared in the core.
+// Dialogs are shown here, but effects use them too, so their functions are declared in the core.
 
 #include "core/dialog/on_screen.h"

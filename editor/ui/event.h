@@ -7,70 +7,72 @@
 
 struct __VN_Grafport;
 
-// Reading what the user does, one event after the other. A command with a loop of its own:
+// Reads the user's input, one event after the other. A command with its own loop:
 //
 //     while (VN_Event *event = VN_getEvent())
 //         if (event->type != VN_EVENT_VIEW) {
-//             VN_gotcha = 1; // it isn't for the command: its client goes on with it
+//             VN_gotcha = 1; // the command has no use for it: the module handles it next
 //             break;
 //         }
 
-// The next event; waits for it. Null where none can come any more: without a screen
+// Waits for the next event and returns it; null: no more events can come, since there is no screen
 VN_Event *VN_getEvent();
-VN_Event *VN_getMainEvent(int allowSwift); // 1, as module clients pass: quick keys are replayed
+VN_Event *VN_getMainEvent(int allowSwift); // allowSwift 1, as module clients pass: also replays quick keys
 
-extern int32_t VN_gotcha; // who sets it leaves the event in its client's pointer, and the client clears it
-extern VN_Event *VN_activeEvent;     // the one read last
-extern VN_Event *VN_activeDialEvent; // what a dialog answered last
+extern int32_t VN_gotcha; // 1: the module's client handles the last event again, and clears this
+extern VN_Event *VN_activeEvent;     // the event read last
+extern VN_Event *VN_activeDialEvent; // the last event of a dialog
 
-// Read before all that the user does, last pushed first, at most 9
+// Queues an event that is read before all input. The last pushed event is read first; at most 9 wait
 void vn_pushQE(VN_EventType type, int value, int code, int x, int y, void *data);
 
-// Keys and clicks that wait are forgotten, up to the next event of the window system: a loop of its own begins or ends
+// Drops waiting keys and clicks, up to the next event of the window system. For loops that begin or end
 void vn_dropTypedAhead();
 
-// For who reads the queue himself: the window is to be closed, and he ends. The module's client, which reads next, sees to it
+// For commands that read the queue themselves: returns true if the window is to be closed. Then the command has to end,
+// and the module's client reads the request again
 bool vn_handsOnQuit(int device);
 
 // ---- The pointer and its buttons
 
 void VN_getMouse(int *x, int *y); // on the screen
 
-// Where the view was pressed, however long ago; as long as the button is held, where the pointer is now
+// The place at which the view was pressed, even if that was long ago. While the button is held: the place of the
+// pointer
 void vn_getPressPlace(const __VN_Grafport *view, int *x, int *y);
 
-// Of the mouse or, where it is in use, of the tablet; 0: any of them. What follows the pointer goes on until it is false. Looks
-// once for each picture of the screen
+// Whether a button of the mouse, or of the tablet if it is in use, is held; 0: any button. Loops that follow the
+// pointer run until this is false. It checks once for each frame of the screen
 bool vn_buttonHeld(int button = 0);
 
-int VN_mouseDown(int button);       // 103 left, 102 middle, others right
+int VN_mouseDown(int button);       // 103 left, 102 middle, any other value: right
 int VN_DoubleClickStatus();         // 1: the last press was a double click
-extern int32_t VN_doubleClickDelay; // = 30; ticks of 1/100 s
-extern int32_t VN_timeClk;          // ticks at the last press
+extern int32_t VN_doubleClickDelay; // = 30; in ticks of 1/100 s
+extern int32_t VN_timeClk;          // the time of the last press, in ticks
 
-// GL devices that stand for the buttons and the position: 103, 102, 101 and 266, 267; of the tablet 270, 271
+// GL devices for buttons and position: 103, 102, 101 and 266, 267 of the mouse, or 270, 271 of the tablet
 extern int32_t VN_buttonLeft, VN_buttonMiddle, VN_buttonRight;
 extern int32_t VN_coordx, VN_coordy;
-extern int32_t VN_deviceUse; // 1 tablet
-void vn_deviceMouse();       // pointer back to the mouse
-void deviceTablet();         // to the tablet, asks first
+extern int32_t VN_deviceUse; // 1: the tablet is in use
+void vn_deviceMouse();       // back to the mouse
+void deviceTablet();         // to the tablet, after a question
 
 // ---- The queue, for the event layer
 
-void VN_initEvent(); // once, after the main window was opened: which devices are heard, and the two records
+void VN_initEvent(); // call once, after the main window was opened: queues the devices, and allocates the event records
 
-// Places on the main window that no screen layout names: inclusive
+// Zones of the main window that aren't defined by the screen pages; inclusive
 struct VN_ScreenZones {
-    VN_Irect frameBox, statusBox, timeline; // the frame box lies over the timeline's end
+    VN_Irect frameBox, statusBox, timeline; // the frame box covers the end of the timeline
     int32_t logoLeft, logoRight;            // in the title zone
 };
 extern VN_ScreenZones vn_screenZones;
-void VN_eventInitPos(); // fills them for this screen
+void VN_eventInitPos(); // computes the zones for the present screen size
 
-// One entry, whatever comes of it: no pushed events, no filter
+// Reads one entry of the queue and returns its event, which may be NONE. Ignores pushed events, and doesn't filter
 VN_Event *vn_getNextEvent(int allowSwift);
 
-// What an entry is. A release has no position; INPUTCHANGE is handled on the way, and is OTHER
+// The class of a queue entry. Releases have no position. INPUTCHANGE is handled at once, and counts as OTHER
 enum VN_QueueClass : int32_t {
     VN_QUEUE_OTHER,
     VN_QUEUE_KEY_DOWN,
@@ -88,9 +90,9 @@ enum VN_QueueClass : int32_t {
 };
 int VN_fndEvent(int device, int value);
 
-int vn_tiedPosition(int valuator); // of a button just read, where it follows: VN_coordx, then VN_coordy
+int vn_tiedPosition(int valuator); // position of a button that was just read; ask for VN_coordx first, then VN_coordy
 
 int vn_eventFilter(
-    VN_Event *event); // 1 it concerned the windows, and the client must not see it; also starts the autosave
-void vn_handleStow(); // main window closed to an icon
+    VN_Event *event); // 1: it concerned only the windows, and the client must not see it; also starts the autosave
+void vn_handleStow(); // call when the main window was closed to an icon
 void vn_handleUnstow();

@@ -38,7 +38,7 @@ static string taken(char *text)
     return text ? text : "";
 }
 
-// ---- As names
+// ---- Lists of names
 
 VN_Textlist *VN_textViewOpenDir(__VN_Dialog *dialog, const char *directory, const char *suffix,
                                 VN_Textlist *old)
@@ -66,7 +66,7 @@ VN_Textlist *VN_textListCullUnselected(VN_Textlist *list, const char *directory)
     return vn_textListOf(paths);
 }
 
-// ---- As icons
+// ---- Icons
 
 VN_IconFnTable *VN_iFnTab;
 VN_RGB VN_backCol, VN_lineCol, VN_highCol;
@@ -149,7 +149,7 @@ static bool mayWrite(const string &path, const char *suffix)
             return false;
         if (vn_fileState(file) == asked)
             break;
-        news = vn_whoSaved(file) + ", while you were asked."; // the answer was about another one
+        news = vn_whoSaved(file) + ", while you were asked."; // the user's answer was about the former file
     }
     return true;
 }
@@ -195,7 +195,7 @@ VN_Textlist *VN_dialogGetMultiIconFileNamePath(const char *suffix, const char *s
         vn_FileView view(dialog, suffix, directory, multiple);
         try {
             files = ask(dialog, &view, checkWrite && !multiple);
-        } catch (const gl::NoInput &) { // nobody is there any more
+        } catch (const gl::NoInput &) { // the display is gone
         }
     }
     VN_dialogClose(dialog);

@@ -7,45 +7,46 @@ struct VN_DirView;
 struct VN_IconFnTable;
 struct VN_Textlist;
 
-// The file browser: asks the user for files, shown as icons or as names, and walks through the directories. Where
-// the user ends becomes VN_cwd, and whether icons or names are shown stays for the next time. startName is a proposed
-// name, no directory; null: "Default".
+// The file browser asks the user for files. It shows icons or names, and the user can go through the directories.
+// VN_cwd becomes the directory where the user ends, and the choice between icons and names is kept for the next time.
+// startName: a proposed file name without directory; null: "Default".
 //
-// A suffix has its dot, as ".pic"; null, "" and "all" mean any file. With a suffix only such files are shown, and what
-// comes back doesn't have it.
+// A suffix includes its dot, as in ".pic"; null, "" and "all" mean any file. With a suffix, only such files are shown,
+// and the returned names don't have the suffix.
 
-// new: whole paths; null: cancelled, or the directory can't be read. checkWrite: of one that a file can be written
-// there, and an older one only if the user agrees
+// Returns a new list of whole paths; null: cancelled, or the directory can't be read. checkWrite: if only one file is
+// chosen, it must be possible to write it, and the user must agree to replace an existing file
 VN_Textlist *VN_dialogGetMultiIconFileNamePath(const char *suffix, const char *startName, const char *prompt,
                                                const char *directory, int multiple, int unused,
                                                int checkWrite, const char *title);
 
-// from VN_cwd
+// Like VN_dialogGetMultiIconFileNamePath, starting in VN_cwd
 VN_Textlist *VN_dialogGetMultiIconFileName(const char *suffix, const char *startName, const char *prompt,
                                            int multiple, int unused);
 
-// one new path; null cancelled
+// Returns one new path; null: cancelled
 char *VN_dialogGetIconFileNamePath(const char *suffix, const char *startName, const char *prompt,
                                    const char *directory, int unused);
 
-// from VN_cwd
+// Like VN_dialogGetIconFileNamePath, starting in VN_cwd
 char *VN_dialogGetIconFileName(const char *suffix, const char *startName, const char *prompt, int unused);
 
-// ---- For dialogs of the same build: 3 area of the icons, 6 list of names, 7 which of them, 8 directory, 9 message
+// ---- For dialogs with these items: 3 area of the icons, 6 list of names, 7 switch between both, 8 directory, 9
+// message
 
-// What files do as icons, and the colours of their windows. Filled once
+// What file icons do, and the colours of icon windows. VN_setUpIconStuff fills them once
 extern VN_IconFnTable *VN_iFnTab;
 extern VN_RGB VN_backCol, VN_lineCol, VN_highCol;
 void VN_setUpIconStuff();
 
-// new list, `old` is disposed of; null unreadable, `old` stays
+// Returns a new list and disposes of `old`; null: the directory can't be read, and `old` stays valid
 VN_Textlist *VN_textViewOpenDir(__VN_Dialog *dialog, const char *directory, const char *suffix,
                                 VN_Textlist *old);
 
-// Shows what item 7 says. Icons: null, `list` stays. Names: the new list, `list` is disposed of, *directory is the one
-// that the icons had come to
+// Switches to icons or names, as item 7 says. For icons it returns null, and `list` stays valid. For names it returns
+// the new list and disposes of `list`; *directory becomes the directory that the icons showed
 VN_Textlist *VN_toggleView(__VN_Dialog *dialog, VN_DirView *view, VN_Textlist *list, char **directory);
 
-// new: paths of the selected entries
+// Returns a new list with the paths of the selected entries
 VN_Textlist *VN_textListCullUnselected(VN_Textlist *list, const char *directory);
-VN_Textlist *VN_textListFromSelectedIcons(VN_DirView *view); // new
+VN_Textlist *VN_textListFromSelectedIcons(VN_DirView *view); // a new list

@@ -53,7 +53,7 @@ int VN_directoryChangeScroll(__VN_Dialog *dialog, int item, char **directory, ch
     return 1;
 }
 
-// False: the user doesn't want it, or it can't be made.
+// Returns false if the user doesn't want the directory, or if it can't be made.
 static bool offerDirectory(__VN_Dialog *dialog, const char *path, int messageItem)
 {
     VN_setItemTitle(dialog, messageItem, strerror(errno));
@@ -83,7 +83,7 @@ VN_Textlist *openDir(__VN_Dialog *dialog, const char *path, const std::vector<st
         if (!entries.empty())
             VN_removeDirItem(matching);
         entries.insert(entries.end(), matching->entries, matching->entries + matching->count);
-        matching->count = 0; // the texts have gone over
+        matching->count = 0; // `entries` owns the texts now
         VN_textListDispose(&matching);
     }
     VN_textListDispose(&all);

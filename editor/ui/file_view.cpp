@@ -100,7 +100,7 @@ void vn_FileView::openListed(const char *folder)
     free(path);
 }
 
-// A name without a slash may be that of a new file beside the folder.
+// A typed name without a slash is taken for a file, even if a folder has the same name.
 bool vn_FileView::openTyped()
 {
     const string typed = vn_typedText(dialog, NAME), folder = path();
@@ -200,7 +200,7 @@ string vn_FileView::path() const
     return VN_diskPath(name, suffix());
 }
 
-// Several can only be marked; one can be typed, too.
+// Several files can only be selected in the list; a single one can also be typed.
 VN_Textlist *vn_FileView::chosenFiles() const
 {
     if (isMultiple) {

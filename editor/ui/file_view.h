@@ -8,30 +8,32 @@ struct VN_DirView;
 struct VN_Event;
 struct VN_Textlist;
 
-// The part of a dialog in which the user goes through directories and chooses a file. These dialogs have the same items: 3 area
-// of the icons, 4 name, 6 list of names, 7 which of them is shown, 8 directory, 9 message. While it lives, the dialog must stay
-// open; where the user ends becomes VN_cwd.
+// The part of a dialog where the user goes through directories and chooses a file. Such dialogs have the same items: 3
+// area of the icons, 4 name, 6 list of names, 7 switch between icons and names, 8 directory, 9 message. The dialog must
+// stay open while a vn_FileView lives. VN_cwd becomes the directory where the user ends.
 class vn_FileView
 {
   public:
-    // A null suffix, "" and "all" mean any file; the names are shown without it. multiple: several can be marked
+    // suffix null, "" and "all": any file. With a suffix, names are shown without it. multiple: the user can select
+    // several files
     vn_FileView(__VN_Dialog *dialog, const char *suffix, const char *directory, bool multiple = false);
     ~vn_FileView();
     vn_FileView(const vn_FileView &) = delete;
 
     void show();      // draws the dialog
-    void showAgain(); // after the dialog was hidden: the icons have a window of their own
+    void showAgain(); // call after the dialog was hidden, since the icons have their own window
 
-    // What an event of the dialog means here. CHOSEN: a double click on a file, whose name stands in item 4 by now
+    // What an event of the dialog means here. CHOSEN: a double click on a file, whose name is now in item 4
     enum Answer { NOTHING, NAMED, CHOSEN };
     Answer handle(VN_Event *event);
 
-    // Opens the folder that is marked, or whose path was typed. False: neither, or a name was typed since
+    // Opens the selected folder, or the folder whose path was typed. Returns false if there is none, or if a name was
+    // typed since
     bool openMarked();
 
-    std::string directory() const;    // where the user is
-    std::string path() const;         // of the name in item 4, without the suffix; "" nothing stands there
-    VN_Textlist *chosenFiles() const; // new: the marked ones, or the named one; null: none
+    std::string directory() const;    // the directory that is shown
+    std::string path() const;         // whole path for the name in item 4, without the suffix; "": the item is empty
+    VN_Textlist *chosenFiles() const; // a new list with the selected files, or else the named file; null: none
     const char *suffix() const;       // "": any
 
   private:
@@ -46,9 +48,9 @@ class vn_FileView
     __VN_Dialog *dialog;
     VN_DirView *view;
     VN_Textlist *names = nullptr;
-    char *listed; // directory of the names
-    std::string nameBefore; // in item 4 when a folder was marked
+    char *listed; // the directory of `names`
+    std::string nameBefore; // text of item 4 when a folder was selected
     const bool isMultiple;
 };
 
-std::string vn_currentDirectory(); // VN_cwd, or where the program runs when that can't be read
+std::string vn_currentDirectory(); // VN_cwd, or the process's directory if VN_cwd can't be read

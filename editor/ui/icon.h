@@ -10,17 +10,17 @@ struct VN_Event;
 struct VN_IconFnTable;
 struct VN_Textlist;
 
-// Files as icons: a window of their own lies over an item of a dialog and shows the files of a directory as small pictures
-// with their names. They are scrolled, selected, dragged and double-clicked; a folder opens in the same window. Pictures
-// that are numbered become one icon, a sequence.
+// Files as icons: a window over an item of a dialog shows the files of a directory as small pictures with their names.
+// The user can scroll, select, drag and double-click them; a folder opens in the same window. Numbered pictures are
+// combined into one icon, a sequence.
 //
-// Icons count in pixels, from the lower left, of a plane that the window shows a part of. The first in the list lies on
-// top. Without a screen the window is -1: icons are made all the same, and drawing does nothing.
+// Icons have positions in pixels on a plane, counted from its lower left corner; the window shows a part of this plane.
+// The first icon of the list is on top. Without a screen the window is -1: icons exist, but drawing does nothing.
 
-// What a file is, by its suffix
+// The kind of a file, by its suffix
 enum VN_Icontag : int32_t {
     VN_ICONTAG_DIRECTORY,
-    VN_ICONTAG_FILE, // any other
+    VN_ICONTAG_FILE, // any other file
     VN_ICONTAG_HRC,
     VN_ICONTAG_MDL,
     VN_ICONTAG_MTR,
@@ -33,25 +33,25 @@ enum VN_Icontag : int32_t {
     VN_ICONTAG_PAL,
     VN_ICONTAG_PATH,
     VN_ICONTAG_COL,
-    VN_ICONTAG_LEFT_OUT // never an icon
+    VN_ICONTAG_LEFT_OUT // not shown as an icon
 };
 
 struct __VN_Icon {
-    int32_t x, y, width, height; // of its picture; the name lies above it
-    uint32_t *image;             // owned, bottom row first; null: drawn by kind
+    int32_t x, y, width, height; // of the picture; the name is above it
+    uint32_t *image;             // owned, bottom row first; null: a drawing for the kind
     void *data;                  // owned: VN_DirIcon, VN_PictIcon or VN_FileIcon
     void (*draw)(__VN_Icon *);
     void (*freeData)(__VN_Icon *);
-    VN_Irect (*extent)(__VN_Icon *); // with its texts, from x, y
+    VN_Irect (*extent)(__VN_Icon *); // including its texts, relative to x and y
     void *(*action)(__VN_Icon *, void *);
-    char *(*value)(__VN_Icon *); // a new string
+    char *(*value)(__VN_Icon *); // returns a new string
     VN_Icontag kind;
     __VN_IconEnv *env;
     __VN_Icon *next, *prev;
     int32_t selected;
 };
 
-// Data of icons, all owned. They begin with the label
+// Data of icons. All texts are owned; the label always comes first
 struct VN_DirIcon {
     char *label, *dir, *path;
 };
@@ -60,28 +60,28 @@ struct VN_FileIcon {
 };
 struct VN_PictIcon {
     char *label, *dir, *suffix;
-    char *base; // path without suffix and, of a sequence, frame
+    char *base; // path without suffix, and for a sequence without the frame number
     int32_t isSequence;
-    int32_t singleRange, first, last; // no frame is missing between them
-    int32_t *rangeStart, *rangeEnd;   // in order, at least one frame apart
+    int32_t singleRange, first, last; // singleRange 1: no frame is missing between first and last
+    int32_t *rangeStart, *rangeEnd;   // in ascending order, with gaps between the ranges
     int32_t rangeCount;
 };
 
-// The window and what is in it
+// The window, and the icons in it
 struct __VN_IconEnv {
-    char *name, *message;                     // owned; above and below the icons
+    char *name, *message;                     // owned; shown above and below the icons
     int32_t window;                           // = -1
-    VN_Irect windowRect, frameRect, viewRect; // on the screen; in the window: scroll bars and icons, icons
-    VN_Coord frameSize, visibleSize, scroll;  // scroll: the lower left corner of what is seen
-    VN_Box iconBox;                           // holds all icons, as they were drawn last
+    VN_Irect windowRect, frameRect, viewRect; // on the screen; in the window: icons with scroll bars; only icons
+    VN_Coord frameSize, visibleSize, scroll;  // scroll: lower left corner of the visible part
+    VN_Box iconBox;                           // bounding box of all icons at the last drawing
     VN_UiScrollPair *scrollPair;              // owned
     float arrowStep;                          // = 10
     VN_RGB background, foreground, highlight;
     __VN_Icon *head, *tail;                          // owned
-    int32_t multiSelect;                             // Shift and a rectangle select
-    int32_t tidyX, tidyTop, tidyRight, tidyRowDepth; // where the next icon is placed
-    void *userData;                                  // for actions: the directory view
-    double drawnAt;                                  // irix::now()
+    int32_t multiSelect;                             // 1: the user can select several icons, with Shift and a rectangle
+    int32_t tidyX, tidyTop, tidyRight, tidyRowDepth; // where the next icon goes
+    void *userData;                                  // passed to actions: the VN_DirView
+    double drawnAt;                                  // time of the last drawing, from irix::now()
 };
 
 struct VN_DirView {
@@ -91,60 +91,63 @@ struct VN_DirView {
     void *userData;
 };
 
-// ---- What becomes of a kind of icon
+// ---- What icons of each kind do
 
-using VN_IconActionFunc = void *(*)(__VN_Icon *icon, void *view); // double click; null: nothing chosen
-using VN_IconValueFunc = char *(*)(__VN_Icon *icon);              // new text
+using VN_IconActionFunc = void *(*)(__VN_Icon *icon, void *view); // for double clicks; null: nothing chosen
+using VN_IconValueFunc = char *(*)(__VN_Icon *icon);              // returns a new text
 
 struct VN_IconFnTable {
     void *(**actions)(__VN_Icon *, void *);
     char *(**values)(__VN_Icon *);
-    VN_Icontag *kinds; // parallel arrays of
-    int32_t count;     // the first entry of a kind wins
+    VN_Icontag *kinds; // these are parallel arrays
+    int32_t count;     // the first entry for a kind is used
 };
 
-// VN_Icontag; both functions may be null
+// kind: a VN_Icontag. Both functions may be null
 void VN_iconFnTabAddEntry(VN_IconFnTable *table, VN_IconActionFunc action, VN_IconValueFunc value, int kind);
 void iconFnTabFree(VN_IconFnTable *table);
 
-void *VN_dirIconStdAction(__VN_Icon *icon, void *view); // opens the folder in its VN_DirView; null
-char *vn_fileIconStdValue(__VN_Icon *icon);             // path
-char *dirIconStdValue(__VN_Icon *icon);                 // path
-char *vn_pictIconStdValue(__VN_Icon *icon);             // picture file, of a sequence one that is there
+void *VN_dirIconStdAction(__VN_Icon *icon, void *view); // opens the folder in its VN_DirView; returns null
+char *vn_fileIconStdValue(__VN_Icon *icon);             // returns the path
+char *dirIconStdValue(__VN_Icon *icon);                 // returns the path
+char *vn_pictIconStdValue(__VN_Icon *icon);             // returns the picture file; for a sequence, a frame that exists
 
-// Of the sequence, if it has that; below 0 that of VN_frameCurrent. A dialog with a frame of its own sets it while it is open
+// The frame of a sequence that vn_pictIconStdValue returns, if it exists; below 0: VN_frameCurrent. Set by dialogs that
+// have their own frame, while they are open
 extern int32_t vn_sequenceIconFrame; // = -1
 
-int VN_pictIconFrameInSeq(VN_PictIcon *icon, int frame); // 1 it holds that frame
+int VN_pictIconFrameInSeq(VN_PictIcon *icon, int frame); // 1: the sequence has that frame
 
 // ---- A directory in an item of a dialog
 
-// new; filter with its dot, or null
+// Returns a new view. filter: a suffix with its dot, or null
 VN_DirView *VN_dirViewMake(__VN_Dialog *dialog, int item, const char *filter, VN_IconFnTable *table,
                            VN_RGB background, VN_RGB foreground, VN_RGB highlight, void *userData);
 
-// After the dialog was drawn: a GL window in that of the dialog, with which it moves; -1 none
+// Opens the window inside that of the dialog, with which it moves. Call after the dialog was drawn. Returns the GL
+// window; -1: none
 int VN_dirViewOpen(__VN_Dialog *dialog, int item, VN_DirView *view);
 
-// 1 read, -1 unreadable: all stays. All three mouse buttons stop a long one
+// Returns 1 if the directory was read; -1: it can't be read, and nothing changes. The user can stop by holding all
+// three mouse buttons
 int VN_dirViewOpenDir(VN_DirView *view, const char *path);
 void VN_dirViewDraw(VN_DirView *view);
 
-// A press on the item, until its release. The icon that was chosen, borrowed, or null
+// Handles a press on the item until its release. Returns the chosen icon, borrowed, or null
 __VN_Icon *VN_dirViewHandleEvent(VN_DirView *view, VN_Event *event);
-void dirViewClose(VN_DirView *view);    // the window; the icons stay
-void VN_dirViewFree(VN_DirView **view); // before its dialog is closed
+void dirViewClose(VN_DirView *view);    // closes the window; the icons stay
+void VN_dirViewFree(VN_DirView **view); // call before closing the dialog
 
 void VN_iconEnvDraw(__VN_IconEnv *env);
 bool vn_iconWheel(int x, int y,
-                  int steps); // the mouse wheel, there on the screen: up, or down below 0. False: no icons
-void VN_iconEnvSetMsg(__VN_IconEnv *env, const char *text); // null clears; no redraw
-void VN_iconEnvSetMultiSelection(__VN_IconEnv *env);        // on, for good
+                  int steps); // turns the mouse wheel at a screen position; steps > 0: up. False: no icons there
+void VN_iconEnvSetMsg(__VN_IconEnv *env, const char *text); // null: no message; doesn't redraw
+void VN_iconEnvSetMultiSelection(__VN_IconEnv *env);        // can't be switched off
 int iconEnvGetMultiSelection(__VN_IconEnv *env);
-__VN_Icon *vn_iconEnvGetSelection(__VN_IconEnv *env); // head of ALL icons: follow next, test selected
-void iconEnvTidy(__VN_IconEnv *env);                  // in rows again
+__VN_Icon *vn_iconEnvGetSelection(__VN_IconEnv *env); // the first of ALL icons: follow `next`, check `selected`
+void iconEnvTidy(__VN_IconEnv *env);                  // arranges the icons in rows
 
-// ---- The same choice of files for lists of names
+// ---- The same filter for lists of names
 
-// keeps directories and matching files, suffix cut
+// Keeps directories and files with the suffix, and cuts the suffix off
 void vn_textMatchIconType(VN_Textlist *list, const char *filter);

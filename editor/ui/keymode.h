@@ -6,34 +6,34 @@ enum VN_EventType : int32_t;
 enum VN_ShownPart : int32_t;
 struct VN_Event;
 
-// Keys that the user sets: a held key switches a mode on for as long as it is held (supra keys), a quick key repeats a
-// menu choice or a click (direct keys). Both are kept in the user's key file.
+// Keys that the user can configure. A held key switches a mode on while it is held ("supra keys"); a quick key repeats
+// a menu choice or a click ("direct keys"). Both are stored in the user's key file.
 
 struct _VN_supraKeysequence {
-    int32_t keys[4]; // GL devices, used ones first, -1 empty. Passed by value
+    int32_t keys[4]; // GL devices, followed by -1 for unused places. Passed by value
 };
 
-// A mode with the keys that switch it on
+// A held-key mode, with the keys that switch it on
 struct VN_SupraKey {
     int32_t id;
     char token[40];
-    int32_t idKey; // = -1; panel group lit while the mode is on
-    int32_t side;  // 0 first group list, else second
+    int32_t idKey; // = -1; the panel group that is lit while the mode is on
+    int32_t side;  // 0: the group is in the first list, else in the second
     char description[40];
     char keyTexts[4][40];
-    _VN_supraKeysequence sequences[4]; // null until VN_initSupraKeys or VN_defaultSupraKeys
+    _VN_supraKeysequence sequences[4]; // zero until VN_initSupraKeys or VN_defaultSupraKeys is called
 };
 
 struct VN_DirectKey {
     int32_t menuId, menuSelection, module;
     _VN_supraKeysequence keys;
     char description[40], keyText[40];
-    void *group;       // not owned: VN_Group, or the view for type 33 (test the type before reading)
+    void *group;       // not owned: a VN_Group, or the view for type 33 (check the type before reading)
     VN_EventType type; // 6, 9 or 33, else 0
     int32_t x, y, custom;
 };
 
-// from 2 to 60 the words behind the prefix are the file's tokens
+// From 2 to 60, the words after the prefix are the names in the key file
 enum VN_TSupraMode : int32_t {
     VN_KEYMODE_NIL,
     VN_KEYMODE_COLORBOX,
@@ -99,7 +99,7 @@ enum VN_TSupraMode : int32_t {
     VN_KEYMODE_COUNT
 };
 
-// Which modes VN_checkSupra looks for. DELETE means copying, too
+// The modes that VN_checkSupra may act on. DELETE includes copying
 enum : int32_t {
     VN_KEYS_ALL = -1,
     VN_KEYS_CAMERA = 0x01,
@@ -109,47 +109,48 @@ enum : int32_t {
     VN_KEYS_HISTORY = 0x10
 };
 
-extern VN_TSupraMode VN_supraMode; // the one that is on
+extern VN_TSupraMode VN_supraMode; // the present mode
 extern int32_t vn_supraDisabled;
-void VN_defaultSupraKeys(); // the table becomes a copy of the factory's
-int VN_ValidateSupraKeys(); // after a key file was read: modes without keys get the factory's; 0 there were some
+void VN_defaultSupraKeys(); // fills the table with the factory settings
+int VN_ValidateSupraKeys(); // after reading a key file: gives factory keys to modes without keys; 0: there were some
 
-// the 61 records, edited in place; null before start-up: the accessors below must wait
+// The 61 records, which may be edited; null before the program has started: the functions below must not be called then
 VN_SupraKey *VN_getSupraKeyStruct();
-const char *VN_getSupraModeToken(int mode); // from the factory table
+const char *VN_getSupraModeToken(int mode); // from the factory settings
 const char *VN_getSupraDescription(int mode);
-const char *VN_getSupraKeyDescription(int mode, int sequence); // sequence, place: 0 to 3, no range check
-int VN_getSupraKey(int mode, int sequence, int place);         // GL device, -1 none
-int VN_getSupraIdKey(int mode);                                // panel group, -1 none
+const char *VN_getSupraKeyDescription(int mode, int sequence); // sequence and place: 0 to 3, not checked
+int VN_getSupraKey(int mode, int sequence, int place);         // GL device; -1: none
+int VN_getSupraIdKey(int mode);                                // panel group; -1: none
 int VN_getSupraSide(int mode);
-int VN_supraString2supraKey(const char *name);   // device of "SPACEKEY"; -1 unknown
-const char *VN_supraKey2SupraString(int device); // null: no key
+int VN_supraString2supraKey(const char *name);   // GL device for a name such as "SPACEKEY"; -1: unknown
+const char *VN_supraKey2SupraString(int device); // null: no key has this device
 int VN_isSupraModeValid(VN_TSupraMode mode);     // 1 while its keys are held
-int vn_isSelectMode();                           // 1 while those of SELECT are held
-void VN_SupraKeyDisable();                       // held-key modes off during a command's own loop
-void VN_SupraKeyEnable();                        // every way out of that loop calls it
-int VN_fastKey(VN_Event *event); // 0 only for ESCAPEMODE, which is left to the module; else 1 = handled
-void VN_displayMessages(VN_TSupraMode mode); // help lines; NIL: the module's own
+int vn_isSelectMode();                           // 1 while the keys of SELECT are held
+void VN_SupraKeyDisable();                       // switches held-key modes off, for a command with its own loop
+void VN_SupraKeyEnable();                        // must be called on every way out of that loop
+int VN_fastKey(VN_Event *event); // 0: only for ESCAPEMODE, which the module handles; else 1: handled
+void VN_displayMessages(VN_TSupraMode mode); // shows the help of a mode; NIL: that of the module
 
-// 1 taken, also when `allowed` (VN_KEYS_) forbade the action; -1 all
+// Handles a click while a mode is on. allowed: bits VN_KEYS_, -1: all. Returns 1 if a mode took the click, even if
+// `allowed` forbade the action
 int VN_checkSupra(VN_Event *event, int allowed);
-void VN_supraDialog(); // edits the held keys
-void VN_QuickDialog(); // edits the quick keys
+void VN_supraDialog(); // lets the user edit the held keys
+void VN_QuickDialog(); // lets the user edit the quick keys
 
-// 0 loads, 1 saves the key file, 2 learns a quick key; 0 failed
+// operation 0: loads the key file, 1: saves it, 2: learns a quick key. Returns 0 if it failed
 int VN_userSetupFileLoadSave(int operation);
 
-// index of a new quick key; a wrong index below: null, -1 or 0, and setters do nothing
+// Returns the index of a new quick key. With a wrong index, the functions below return null, -1 or 0, or do nothing
 int VN_CreateNewUserQkey();
 const char *VN_getQuickDescription(int key);
 void VN_setQuickDescription(int key, const char *text); // cut at 39 characters
-const char *VN_getKeyDescription(int key);              // text of its keys
+const char *VN_getKeyDescription(int key);              // its keys as a text
 void VN_setKeyDescription(int key, const char *text);
 int VN_getQuickKeySequence(int key, int place); // GL device
 void VN_setQuickSequence(int key, int place, int device);
 int VN_getQuickModule(int key);
 void VN_setQuickModule(int key, int module);
-int VN_getQuickGroupId(int key); // number, not the pointer kept
+int VN_getQuickGroupId(int key); // the id of the group, not the stored pointer
 void VN_setQuickGroup(int key, int groupId);
 int VN_getQuickMenuId(int key);
 void VN_setQuickMenuId(int key, int menuId);
@@ -164,26 +165,27 @@ void VN_setY(int key, int y);
 int VN_getCustom(int key);
 void VN_setCustom(int key, int custom);
 
-// shows their keys in the menus; null: all quick keys
+// Shows the keys of quick keys in the menus; table null: all quick keys
 void VN_setKbShortcuts(VN_DirectKey *table, int count);
 
-void vn_toggleShown(VN_ShownPart part); // and the views show it
+void vn_toggleShown(VN_ShownPart part); // also redraws the views
 
-// ---- Held-key modes (ui/keymode/): keys, here and below, as vn_getKeySequence fills them ----
+// ---- Held-key modes (ui/keymode/). `keys` are always filled as by vn_getKeySequence ----
 
-// The mode that the held keys select; pressed: the newest of them, 0 none. count: length of its sequence
+// Returns the mode that the held keys select. pressed: the key pressed last, 0: none. count: length of the mode's key
+// sequence
 VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count);
-void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated = false); // by the keyboard: no help again
+void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated = false); // isRepeated: by auto-repeat, without help
 VN_TSupraMode vn_startsHeldMode(int pressed,
-                                const int keys[4]); // one that lasts and gives clicks a meaning, or none
-void vn_enterHeldMode(); // of keys that went down while a menu, a dialog or a command had the keyboard
+                                const int keys[4]); // a mode that changes what clicks do, or NIL
+void vn_enterHeldMode(); // for keys that went down while a menu, a dialog or a command read the keyboard
 void vn_leaveSupraMode(VN_TSupraMode mode);
 int vn_deactivateSupraMode(
-    VN_TSupraMode mode); // 1 its keys are still held; else the mode of those held now is entered
-void VN_initSupraKeys(); // no mode has a key: a key file is read next, or VN_defaultSupraKeys called
+    VN_TSupraMode mode); // 1: its keys are still held; 0: it ended, and another mode may have begun
+void VN_initSupraKeys(); // removes the keys of all modes; then read a key file or call VN_defaultSupraKeys
 
 // ---- Quick keys (ui/keymode/) ----
 
 int vn_findDirectKey(int pressed, const int keys[4], int *count,
-                     int first); // quick key from `first` on, -1 none
-int VN_handleDirectKey(int key); // repeats what it was taught; 0 for -1
+                     int first); // searches from the quick key `first` on; -1: none
+int VN_handleDirectKey(int key); // repeats its action; 0: key is -1

@@ -13,10 +13,10 @@ void vn_asOneStep(const std::string &name, const std::function<void()> &act)
     bool lacksMemory = false;
     try {
         act();
-    } catch (const vn_GivenUp &) { // work may be left from its depths
+    } catch (const vn_GivenUp &) { // thrown by long work when the user stops it
     } catch (const std::bad_alloc &) {
         if (!begun)
-            throw; // to the step that is open
+            throw; // the enclosing step handles it
         lacksMemory = true;
     }
     if (!begun)
@@ -24,7 +24,7 @@ void vn_asOneStep(const std::string &name, const std::function<void()> &act)
     if (!vn_wasGivenUp() && !lacksMemory)
         return vn_historyEndCommand();
     const bool isBack = vn_historyTakeBackCommand();
-    vn_refreshAll(); // whatever it had drawn until then
+    vn_refreshAll(); // the work may have drawn unfinished changes
     const std::string why = lacksMemory ? "That needs more memory than there is" : "Given up";
     const std::string text = why + (isBack ? ": all is as it was." : ": some of it is done.");
     lacksMemory ? VN_displayStatusError(text.c_str()) : VN_displayStatusMessage(text.c_str());

@@ -3,7 +3,8 @@
 #include <functional>
 #include <string>
 
-// Whatever the user does with one event can be undone as one, and Escape gives up what takes long in it. Module clients do so
-// with each event that they get. What acts while the event is still being read, as a click in a title bar, calls it itself.
-// Within a command that waits for events it belongs to that command. name: what undo tells
+// Runs `act` so that the user can undo all its changes in one step, and can stop long work with Escape. Module clients
+// do this for each event. Code that acts while an event is still being read, such as a click in a title bar, calls it
+// itself. Inside a command that waits for events, the changes become part of that command. name: the text that undo
+// shows
 void vn_asOneStep(const std::string &name, const std::function<void()> &act);

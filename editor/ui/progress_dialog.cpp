@@ -1,4 +1,5 @@
-// How far a long command is: in a small dialog, or without a screen in a line that is written again and again
+// Shows the progress of a long command: in a small dialog, or without a screen in a line that is overwritten again and
+// again
 
 #include <algorithm>
 #include <string>
@@ -18,7 +19,8 @@ static __VN_Dialog *dialog = nullptr;
 
 using enum dialogs::progress::Item;
 
-// Thousands of files take less time than showing each of them. What moves the bar is shown at once, and so are both ends
+// Limits how often the dialog is drawn, since thousands of files take less time than showing each of them. Visible
+// moves of the bar, the beginning and the end are always shown
 static bool isShownNow(float percent)
 {
     static double last = 0;
@@ -38,7 +40,7 @@ static bool isAllowed()
     return (VN_cusDsoGetRefreshFlag() & 1) != 0;
 }
 
-// The emergency save is made by a copy of the process. It has no way to the screen, and would wait there for ever.
+// The emergency save runs in a forked process without access to the screen, where drawing would wait for ever.
 static __VN_Dialog *shown()
 {
     return VN_standaloneRenderer ? nullptr : dialog;
@@ -92,7 +94,7 @@ void VN_dialogInProgressSet(const char *label, float percent)
     if (shown() && isShownNow(percent)) {
         VN_setItemTitle(dialog, LABEL, label);
         VN_sliderSet(dialog, BAR, std::to_string(std::min(percent, 100.0f)).c_str(), 1);
-        gl::gflush(); // the command may not ask for input until it has ended
+        gl::gflush(); // shows it now, since the command may not read input until it ends
     }
     if (!isLine())
         return;

@@ -1,4 +1,4 @@
-// Questions and notices: a few lines and the buttons that the caller names. Nobody waits where nobody can answer.
+// Questions and notices: some lines of text, with buttons named by the caller. Without input they return at once.
 
 #include <algorithm>
 #include <initializer_list>
@@ -35,8 +35,8 @@ static void place(VN_Scroll *item, int x, int y, int width, int height)
     item->y2 = y + height;
 }
 
-// The lines below each other, the buttons under them at the right: as large as these texts need it, in the middle of the
-// screen. Only a line longer than the screen is cut.
+// Lays out the dialog in the middle of the screen: the lines below each other, the buttons below them at the right. The
+// size follows the texts; only lines longer than the screen are cut.
 static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
 {
     constexpr int MARGIN = 20, GAP = 10, LEAST_BUTTON = 84, LEAST_WIDTH = 300;
@@ -66,7 +66,7 @@ static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
     for (int i = 0; i < count; ++i)
         place(item++, dialog->x2 - MARGIN - (count - i) * (button + GAP) + GAP, dialog->y1 + MARGIN, button,
               buttonHeight);
-    // An empty line keeps lines apart; behind the last one it takes no room.
+    // Empty lines between others take room; empty lines at the end don't.
     for (int i = 0; i < number; ++i, ++item) {
         item->visible = i < rows;
         const int y = dialog->y2 - MARGIN + 8 - (i + 1) * row;
@@ -91,24 +91,25 @@ static int firstOf(Texts buttons, Texts words)
     return -1;
 }
 
-// The button that changes nothing, from 0, -1 none
+// Returns the number of the button that changes nothing, from 0; -1: none
 static int cancelAmong(Texts buttons)
 {
     if (buttons.size() == 1)
-        return 0; // of a notice
+        return 0; // the only button of a notice
     const int cancels = firstOf(buttons, {"Cancel", "Exit", "Cancel All"});
     return cancels >= 0 ? cancels : firstOf(buttons, {"No", "Stop"});
 }
 
-// The same for Return, where something may be lost: of one file in a row, "No" is about this one alone
+// Returns the button for Return if something may be lost. When the user is asked about several files in a row, "No" is
+// for this file only, so it is less harmful than "Cancel All"
 static int harmlessAmong(Texts buttons)
 {
     const int refuses = firstOf(buttons, {"Cancel All"}) >= 0 ? firstOf(buttons, {"No"}) : -1;
     return refuses >= 0 ? refuses : cancelAmong(buttons);
 }
 
-// The buttons come first in each of these dialogs, then the lines, of which the last may be typed. The pressed button from
-// 0, -1 not shown
+// In these dialogs the buttons are the first items, then come the lines; the last line may be a text field. Returns the
+// number of the pressed button, from 0; -1: the dialog wasn't shown
 static int ask(int number, Texts buttons, Texts lines, bool returnCancels = false)
 {
     __VN_Dialog *dialog = VN_dialogOpen(number);
@@ -133,7 +134,7 @@ static int ask(int number, Texts buttons, Texts lines, bool returnCancels = fals
         while (chosen < 1 || chosen > int(buttons.size()))
             chosen = VN_dialogGetEvent(dialog);
     } catch (const gl::NoInput &) {
-        chosen = 0; // the display is gone, and with it who could answer
+        chosen = 0; // the display is gone, so there won't be an answer
     }
     VN_dialogClose(dialog);
     return chosen - 1;

@@ -8,14 +8,14 @@
 #include "draw/boxes.h"
 #include "platform/gl/gl.h"
 
-// An arrow at each end of a bar, between them the trough. Nothing lies in the square where the bars meet.
+// Each bar has an arrow at both ends and a trough between them. The square where the bars meet is empty.
 static constexpr int BAR = 20, TROUGH = 2 * BAR;
 
 enum Action : uint32_t { NOTHING, ARROW_BACK, ARROW_ON, PAGE_BACK, PAGE_ON, DRAG, UPRIGHT = 0x10 };
 
 namespace
 {
-// One of the two bars: what the pair holds for its direction
+// The values of the pair for one of its bars
 struct Axis {
     bool isUpright;
     int32_t length, rectStart;
@@ -76,7 +76,7 @@ void vn_uiscrollPairModView(VN_UiScrollPair *pair, VN_Coord *visible, VN_Irect *
     *view = pair->viewRect;
 }
 
-// A view beside all that there is widens the range, so that the way back is seen.
+// If the view is outside the content, the range includes both, so that the user can scroll back.
 static void measure(const Axis &axis)
 {
     axis.min = std::min(axis.boxMin, axis.pos);
@@ -148,7 +148,7 @@ void vn_uiscrollPairDo(VN_UiScrollPair *pair, int x, int y)
     }
     axis.pos = std::clamp(axis.pos, axis.min, axis.min + axis.range);
 
-    // A page is turned once, however long the button is held.
+    // A press on the trough scrolls by one page only, even if the button is held.
     if (action == PAGE_BACK || action == PAGE_ON)
         pair->armed = NOTHING;
 }
@@ -170,7 +170,7 @@ static void setColour(const VN_RGB &colour)
     gl::c3f(values);
 }
 
-// along and across the bar
+// Draws a box given along and across the bar
 static void box(const Axis &axis, int from, int to, int inset, void (*draw)(int, int, int, int))
 {
     if (axis.isUpright)

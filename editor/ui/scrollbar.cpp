@@ -17,7 +17,8 @@
 
 using namespace gl;
 
-// Both arrows lie at the far end of the bar, the one towards the start first; the rest is the trough.
+// Both arrows are at the far end of the bar: first the arrow towards the start, then the one towards the end. The rest
+// is the trough.
 static constexpr int THICKNESS = 20, ARROWS = 39, LEAST_SLIDER = 5, BEYOND = 5;
 
 enum Part { NONE, TO_START, TO_END, SLIDER, BEFORE_SLIDER, BEHIND_SLIDER };
@@ -195,7 +196,7 @@ static void outlineAlong(const __VN_Scrollbar *bar, int from, int to)
         sboxi(bar->x + from, bar->y - THICKNESS + 1, bar->x + to, bar->y);
 }
 
-// A button of 20 pixels whose arrow points to the end of the bar, or with way -1 to its start
+// Draws a button of 20 pixels. Its arrow points to the end of the bar, or to the start if `way` is -1
 static void drawArrow(const __VN_Scrollbar *bar, int from, int way, bool isPressed)
 {
     const int to = from + THICKNESS - 1;
@@ -260,7 +261,7 @@ static void act(__VN_Scrollbar *bar, int button)
     moveBy(bar, units[bar->pressedPart], 1);
 }
 
-// The slider stays under the pointer, which may leave the trough by a little.
+// Moves the slider with the pointer, which may leave the trough by a few pixels.
 static void drag(__VN_Scrollbar *bar, int from, uint32_t start)
 {
     const int trough = bar->length - ARROWS;

@@ -5,34 +5,34 @@
 struct __VN_Grafport;
 struct VN_Event;
 
-// A scroll bar in a view, which calls its owner back when it is moved.
+// A scroll bar in a view. It calls its owner back when it is moved.
 
 struct __VN_Scrollbar {
     __VN_Grafport *grafport;
-    int32_t x, y; // top left
+    int32_t x, y; // upper left corner
     int32_t length, vertical;
     uint32_t total, visible, position, page, stepLeft, stepMiddle, stepRight;
     int32_t firstDelay, repeatDelay; // ticks
     void *userData;
     void (*callback)(__VN_Scrollbar *, void *, int position);
-    int32_t pressedPart; // The caller frees it
+    int32_t pressedPart; // The caller frees the bar
 };
 
 using VN_ScrollbarFunc = void (*)(__VN_Scrollbar *bar, void *userData, int position);
 
-// new
+// Returns a new scroll bar
 __VN_Scrollbar *VN_scrollbarCreate(__VN_Grafport *view, int x, int y, int length, int vertical, int total,
                                    int visible, int position, int page, int left, int middle, int right,
                                    void *userData, VN_ScrollbarFunc callback);
 
-// notify 1 runs the callback after a change
+// notify 1: calls the callback after a change
 void VN_scrollbarSetUnits(__VN_Scrollbar *bar, int total, int visible, int position, int page, int notify);
-void VN_scrollbarSetSlider(__VN_Scrollbar *bar, int position, int notify); // clamps
+void VN_scrollbarSetSlider(__VN_Scrollbar *bar, int position, int notify); // clamps the position
 
-// arrow step of each mouse button
+// The step of an arrow for each mouse button
 void VN_scrollbarSetIncrements(__VN_Scrollbar *bar, int left, int middle, int right);
 void VN_scrollbarSetDelays(__VN_Scrollbar *bar, int first,
-                           int repeat); // of what is held; milliseconds = 250, 50
+                           int repeat); // repeat times for a held button, in milliseconds; = 250, 50
 void VN_scrollbarSetPos(__VN_Scrollbar *bar, int x, int y, int length); // redraws
 void VN_scrollbarSetUserData(__VN_Scrollbar *bar, void *userData);
 void VN_scrollbarSetCallback(__VN_Scrollbar *bar, VN_ScrollbarFunc callback);
@@ -46,4 +46,4 @@ void VN_scrollbarPageUp(__VN_Scrollbar *bar, int notify);
 void VN_scrollbarPageDown(__VN_Scrollbar *bar, int notify);
 int VN_scrollbarIsVertical(__VN_Scrollbar *bar);
 void VN_scrollbarDraw(__VN_Scrollbar *bar, int front);
-void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event); // a press on it, until release
+void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event); // handles a press on the bar until the release

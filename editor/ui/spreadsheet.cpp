@@ -48,7 +48,7 @@ static int widthOf(const vn_SheetColumn &column)
     return width + 8;
 }
 
-// As many as fit at the end, so that the last ones can be scrolled to and nothing beyond them
+// Counts the columns that fit if the last one is visible. The table can be scrolled so far, and no further.
 static int lastThatFit(const std::vector<vn_SheetColumn> &columns, int width)
 {
     int count = 0;
@@ -80,7 +80,7 @@ void vn_Sheet::measure()
     firstRow = std::clamp(firstRow, 0, std::max(nbRows - visibleRows, 0));
     firstColumn = std::clamp(firstColumn, 0, std::max(nbColumns - fitting, 0));
 
-    // Nothing is drawn until the bars have their places.
+    // Hides the view, so that moving the scroll bars draws nothing.
     const int32_t shown = view->visible;
     view->visible = 0;
     VN_scrollbarSetPos(down, a.xmax + 1, a.ymax, a.ymax - a.ymin);
@@ -96,7 +96,7 @@ bool vn_Sheet::fits() const
     return a.xmax - a.xmin >= rowNumberWidth + 80 && a.ymax - a.ymin >= headingHeight + ROW;
 }
 
-// ---- Places
+// ---- Positions
 
 VN_Irect vn_Sheet::boxOf(vn_CellPlace place) const
 {

@@ -11,24 +11,24 @@ struct __VN_Grafport;
 struct __VN_Scrollbar;
 struct VN_Event;
 
-// A table in a view: rows of typed cells under headings, with scroll bars. Users select cells and edit all selected ones
-// together; what the cells stand for is the affair of the class that is derived from it.
+// A table in a view: rows of typed cells below headings, with scroll bars. The user can select cells and edit all of
+// them together. Derived classes define what the cells stand for.
 
 enum class vn_CellKind : uint8_t { TEXT, FLOAT, INTEGER, CHECK, COLOUR };
 
 struct vn_SheetColumn {
-    std::vector<std::string> heading; // lines
+    std::vector<std::string> heading; // one text for each line
     vn_CellKind kind = vn_CellKind::TEXT;
-    int letters = 0; // as wide as these, or as its heading; 0: a gap between columns
-    int width = 0;   // pixels; vn_Sheet::measure
+    int letters = 0; // width in letters; 0: a gap between columns. A longer heading makes the column wider
+    int width = 0;   // in pixels, set by vn_Sheet::measure
 };
 
 struct vn_SheetCell {
-    std::string text;   // of a TEXT
-    double number = 0;  // of all others; CHECK 0 or 1, COLOUR counts from VN_colorFirst, -1 none
-    bool valid = false; // else nothing stands there
+    std::string text;   // for TEXT
+    double number = 0;  // for all other kinds; CHECK: 0 or 1, COLOUR: counts from VN_colorFirst, -1: none
+    bool valid = false; // false: the cell is empty
     bool editable = false;
-    bool selected = false;    // by vn_Sheet::select alone
+    bool selected = false;    // only changed by vn_Sheet::select
     bool highlighted = false; // its object is selected in the scene
 };
 
@@ -37,24 +37,24 @@ struct vn_CellPlace {
     bool operator==(const vn_CellPlace &) const = default;
 };
 
-// What a user wants in a cell
+// A new value for a cell
 struct vn_CellEdit {
     vn_CellPlace place;
     std::string text;
     double number;
 };
 
-// What was typed over a shown number. "2 * 3" sets 6, but where 2 was shown it triples the number of each selected cell.
-// "+3" and "+=3" add to each, whatever was shown
+// What the user typed over a shown number. "2 * 3" sets 6, but if 2 was shown, it multiplies each selected cell by 3.
+// "+3" and "+=3" add to each cell, whatever was shown
 struct vn_TypedSum {
     double value = 0;
     char operation = 0; // 0: sets the value
     bool valid = false;
 };
 vn_TypedSum vn_typedSum(std::string text, const std::string &shown);
-double vn_applySum(const vn_TypedSum &sum, double number); // a divisor 0 changes nothing
+double vn_applySum(const vn_TypedSum &sum, double number); // division by 0 changes nothing
 
-enum class vn_SheetPart { NONE, ACROSS, DOWN, ROW_NUMBERS, HEADINGS, CELLS }; // the first two: scroll bars
+enum class vn_SheetPart { NONE, ACROSS, DOWN, ROW_NUMBERS, HEADINGS, CELLS }; // ACROSS and DOWN are the scroll bars
 
 class vn_Sheet
 {
@@ -65,9 +65,9 @@ class vn_Sheet
 
     std::vector<vn_SheetColumn> columns;
     std::vector<vn_SheetCell> cells; // row by row
-    std::vector<int32_t> rowColours; // behind the row's number; from VN_colorFirst
+    std::vector<int32_t> rowColours; // for the ground of row numbers; counted from VN_colorFirst
     int nbRows = 0;
-    int firstRow = 0, firstColumn = 0; // shown
+    int firstRow = 0, firstColumn = 0; // the first visible ones
 
     vn_SheetCell &cell(vn_CellPlace place)
     {
@@ -75,40 +75,41 @@ class vn_Sheet
         return cells[size_t(place.row) * columns.size() + place.column];
     }
 
-    // That of the scene has changed. Cells follow when they are next drawn or read: a command may select thousands of objects
-    // one by one
+    // Call when the selection of the scene has changed. Cells are updated when they are next drawn or read, since a
+    // command may select thousands of objects one by one
     void noteSelection() { isSelectionOld = true; }
 
-    void measure();    // after columns or rows were exchanged, and when the view has another size
-    bool fits() const; // else the view is too small to show anything
+    void measure();    // call after changes of columns, rows or the view's size
+    bool fits() const; // false: the view is too small to show anything
     void draw(bool front);
-    void press(const VN_Event &event); // followed until the button is released
+    void press(const VN_Event &event); // handles a press until the button is released
 
     vn_SheetPart partAt(int x, int y) const;
-    vn_CellPlace placeAt(int x, int y) const; // -1: beside the rows, or the columns
+    vn_CellPlace placeAt(int x, int y) const; // row or column -1: outside the cells
 
     const std::vector<vn_CellPlace> &selection() const { return selected; } // in the order of selecting
-    void select(vn_CellPlace place, bool on);                               // cells that can be edited
+    void select(vn_CellPlace place, bool on);                               // only affects editable cells
     void deselectAll();
 
   protected:
-    virtual bool maySelect(vn_CellPlace) { return true; }    // together with what is selected
-    virtual bool editsItself(vn_CellPlace) { return false; } // true: has done so
+    virtual bool maySelect(vn_CellPlace) { return true; }    // in addition to the present selection
+    virtual bool editsItself(vn_CellPlace) { return false; } // true: the class has handled the edit itself
     virtual void apply(const std::vector<vn_CellEdit> &edits) = 0;
-    virtual void tellAbout(vn_CellPlace) {} // a double click
-    virtual void highlight() {}             // the cells of what is selected in the scene
-    // with the space bar held: selects in the scene what a row, column or cell stands for. first: of a drag
+    virtual void tellAbout(vn_CellPlace) {} // called at a double click
+    virtual void highlight() {}             // marks the cells of objects that are selected in the scene
+    // Called while the space bar is held: selects the objects of a row, column or cell in the scene. first: the start
+    // of a drag
     virtual void pick(vn_SheetPart, vn_CellPlace, int /*button*/, bool /*first*/) {}
 
   private:
-    static constexpr int ROW = 24;            // pixels
+    static constexpr int ROW = 24;            // height of a row in pixels
     void followSelection()
     {
         if (std::exchange(isSelectionOld, false))
             highlight();
     }
     VN_Irect area() const;                    // without the scroll bars
-    VN_Irect boxOf(vn_CellPlace place) const; // may lie outside
+    VN_Irect boxOf(vn_CellPlace place) const; // may be outside the table
     void drawRowNumbers(const VN_Irect &area) const;
     void drawHeadings(const VN_Irect &area) const;
     void drawColumn(const VN_Irect &area, int column, int x) const;
@@ -117,7 +118,7 @@ class vn_Sheet
     vn_CellPlace nearestPlace(int x, int y) const;
     void edit(vn_CellPlace place, bool onlyChecks);
     void typeValue(vn_CellPlace place);
-    void setChecks(int state); // -1: each the other way round
+    void setChecks(int state); // -1: toggles each cell
 
     __VN_Grafport *view;
     __VN_Scrollbar *down = nullptr, *across = nullptr;

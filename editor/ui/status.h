@@ -1,13 +1,13 @@
 #pragma once
 
-// The status area below the views, and the cursor. Texts are told by core/system/status.h.
+// The status area below the views, and the cursor. core/system/status.h has the functions that show texts.
 
-void vn_statusDisplayInitPos(); // places of the fields, before the first drawing
+void vn_statusDisplayInitPos(); // computes the positions of the fields; call before the first drawing
 
-void VN_displayMouse(const char *left, const char *middle, const char *right); // VN_statusDisplayMouse
+void VN_displayMouse(const char *left, const char *middle, const char *right); // the same as VN_statusDisplayMouse
 void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
 void VN_statusDisplayPrompt(const char *first, const char *second);            // in the message field, not logged
 void vn_statusDisplayUserLogin();                                              // "User: "
-void VN_statusDisplayCoordinates(const char *text);                            // the field stays empty
+void VN_statusDisplayCoordinates(const char *text);                            // does nothing: the field stays empty
 
-extern float VN_oldmouse1, VN_oldmouse2; // how the pointer follows a fast mouse, at the start; restored at exit
+extern float VN_oldmouse1, VN_oldmouse2; // the pointer's acceleration at the start, restored at exit

@@ -23,22 +23,22 @@ struct Box {
 };
 } // namespace
 
-// Pixels of the screen. The texts of the mouse box count from its left edge.
+// Positions in pixels of the screen. Texts in the mouse box are relative to its left edge.
 struct Layout {
     Box message;
     int labelX, messageY;
-    int markX;  // the star of the unread log; the text stands 15 pixels to its right
-    int length; // characters of the longest text
+    int markX;  // the star for unread messages; the text begins 15 pixels to its right
+    int length; // largest number of characters
 
     Box mouse;
     int mouseY;
-    int mouseX[3][2]; // label and text of each button
+    int mouseX[3][2]; // positions of label and text for each button
 
     Box user;
     int userX, nameX, userY;
 };
 
-// With normal letters and with small ones
+// For the normal and for the small font
 static const Layout layouts[] = {
     {{286, 3, 927, 20},
      290,
@@ -112,7 +112,7 @@ void vn_statusDrawMessage(const char *text, int kind, int unread)
     if (unread)
         sboxi(layout.labelX - 2, layout.message.y1 + 1, layout.markX - 3, layout.message.y2);
 
-    // Of a long text the end says more: mostly it is a path.
+    // Cuts long texts at the start, since most are paths, whose end says more.
     std::string end = text;
     const size_t length = static_cast<size_t>(layout.length);
     if (end.size() > length)
@@ -171,5 +171,5 @@ void vn_statusDisplayUserLogin()
     write(layout.nameX, layout.userY, VN_username);
 }
 
-// The field stays empty; callers still tell where the pointer is.
+// Does nothing: the field stays empty. Callers still report the pointer's position.
 void VN_statusDisplayCoordinates(const char *) {}

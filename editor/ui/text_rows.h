@@ -8,7 +8,8 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 
-// What a text view of an open dialog shows, row by row. The view only borrows it: end it before the dialog is closed.
+// The rows of a text view in an open dialog. The view only borrows the texts, so a vn_TextRows must end before the
+// dialog is closed.
 class vn_TextRows
 {
   public:
@@ -16,8 +17,8 @@ class vn_TextRows
     vn_TextRows(const vn_TextRows &) = delete;
     ~vn_TextRows() { VN_setTexview(dialog, item, 0, nullptr); }
 
-    // As many rows as before stay scrolled as they are, and with `stays` any number. drawMark: behind the text of each, a
-    // __VN_Textnode::drawMark
+    // Keeps the scroll position if the number of rows stays the same, and with `stays` in any case. drawMark: draws a
+    // mark behind each text, see __VN_Textnode::drawMark
     void set(std::vector<std::string> rows,
              void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr, bool stays = false)
     {
@@ -36,7 +37,7 @@ class vn_TextRows
             VN_setTexView(dialog, item, int(entries.size()), entries.data(), top);
     }
 
-    // Redraws the rows as they are to be: selected(row), greyed(row)
+    // Redraws the rows. selected(row) and greyed(row) return their new states
     template <class Selected, class Greyed>
     void mark(Selected selected, Greyed greyed)
     {
@@ -52,14 +53,15 @@ class vn_TextRows
         mark(selected, [](int) { return 0; });
     }
 
-    // The row of the click that the dialog has just reported; -1 below them all. Marked rows don't matter
+    // Returns the row of the click that the dialog has just reported, whether or not it is selected; -1: below the last
+    // row
     int clicked() const
     {
         const int row = VN_activeDialEvent->x;
         return row >= 0 && row < int(entries.size()) ? row : -1;
     }
 
-    // All rows that are marked, where several can be
+    // Returns all selected rows, for lists with multiple selection
     std::vector<int> marked() const
     {
         std::vector<int> rows;
@@ -69,7 +71,7 @@ class vn_TextRows
         return rows;
     }
 
-    // The row that the user selected, as long as nothing else marked rows; -1 none
+    // Returns the row that the user selected, unless rows were selected otherwise since; -1: none
     int chosen() const
     {
         const int row = VN_getTexviewSel(dialog, item);

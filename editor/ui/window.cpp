@@ -12,13 +12,13 @@
 namespace
 {
 struct Window {
-    int id; // of GL
+    int id; // GL window
     void *userData;
     VN_UiWindowFunc callback;
 };
 } // namespace
 
-// An index stays free until the next window takes it.
+// A closed window's index is used again for the next one.
 static std::vector<std::optional<Window>> windows;
 
 static Window *windowAt(int index)
@@ -82,7 +82,7 @@ void vn_uiEnableRedraw()
     queueRedraw(true);
 }
 
-// A callback may close its window, or open others.
+// Callbacks may close their window or open others, so the list can change during the loop.
 static void pass(VN_Event *event)
 {
     for (size_t i = 0; i < windows.size(); ++i) {

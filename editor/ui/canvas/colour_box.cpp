@@ -1,5 +1,5 @@
-// The colours for wire frames, in the lower left corner of the screen: one is chosen, and given to what is picked while
-// the box is shown.
+// The colour box in the lower left corner of the screen, with colours for wire frames. The user chooses a colour, and
+// clicks give it to objects while the box is shown.
 
 #include <algorithm>
 
@@ -20,7 +20,7 @@ struct Swatch {
     int x1, y1, x2, y2;
 };
 
-// Column by column, from below
+// Swatches are numbered column by column, from the bottom
 static Swatch swatchAt(int index)
 {
     const bool small = VN_screenRes == 1;
@@ -74,7 +74,7 @@ void vn_colorBoxDisplay()
     vn_colorBoxSelect(VN_colorSelect, 1);
 }
 
-// The colours stay to be seen, dimmed.
+// Hides the box: its colours stay visible, but dimmed.
 void vn_colorBoxHide()
 {
     vn_colorBoxSelect(VN_colorSelect, 0);

@@ -1,5 +1,5 @@
-// The value fields of the control panel: scale, rotation and position of what is selected, or of its tagged points. Where the
-// selected objects differ, the first one's value stands behind a mark.
+// The value fields of the control panel: scale, rotation and position of the selection, or of its tagged points. If the
+// selected objects differ, the field shows the first object's value with a mark.
 
 #include <algorithm>
 #include <string.h>
@@ -41,11 +41,11 @@ float vn_get_ctrl_values(int group, int axis)
     return value ? value->value : 0;
 }
 
-// Four decimals, fewer where the number is long: 8 characters, but never without a digit before the point
+// Returns up to four decimals, in at most 8 characters. The digits before the point are never cut
 static std::string formatted(float value)
 {
     char text[64];
-    snprintf(text, sizeof text, "%.4f", std::fabs(value) < 0.00005f ? 0.0 : double(value)); // not -0.0000
+    snprintf(text, sizeof text, "%.4f", std::fabs(value) < 0.00005f ? 0.0 : double(value)); // avoids "-0.0000"
     const size_t point = strcspn(text, ".,");
     text[std::max<size_t>(8, point)] = '\0';
     const size_t length = strlen(text);
@@ -125,7 +125,7 @@ static bool placementOfNode(const __VN_GrafNode *node, Placement &found)
     switch (node->type) {
     case VN_GRAF_MODEL:
     case VN_GRAF_SUBMODEL: {
-        // What a selected branch holds moves with its head.
+        // The other models of a selected branch move with its head.
         auto *model = static_cast<__VN_Model *>(node->data);
         return !(model->father && node->selected == VN_SELECTED_MEMBER) && placementOfModel(model, found);
     }
@@ -182,7 +182,8 @@ static bool isShownAndSelected(const __VN_GrafNode *node)
     return node->selected != VN_SELECTED_NOT && (node->display != VN_SHOW_HIDDEN || isCamera);
 }
 
-// The values of the first object, and which of them others don't share; 0: nothing that has any
+// Finds the values of the first selected object, and which of them differ between the objects. Returns 0 if no object
+// has values
 static int selectedPlacement(Placement &first, bool differs[9])
 {
     const VN_GrafList *list = listOf(VN_mdlPers ? VN_mdlPers->grafList : VN_procData->grafIndex);

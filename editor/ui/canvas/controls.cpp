@@ -1,5 +1,5 @@
-// What is lit in the control panel, and the mode in which the mouse scales, rotates or moves what is selected: about one
-// axis or all three. It is on while one of the groups 1 to 3 is lit.
+// Which groups and controls of the panel are lit, and the transformation mode, in which the mouse scales, rotates or
+// moves the selection along one axis or all three. This mode is on while one of the groups 1 to 3 is lit.
 
 #include <algorithm>
 
@@ -9,7 +9,7 @@
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
 
-// Of groups and controls; a group that is kept lit stays so when others are switched off
+// States of groups and controls. A KEPT group stays lit when other groups are switched off
 enum : int32_t { OFF, LIT, KEPT, LIT_BY_KEY = 99, KEPT_AND_BY_KEY = 999 };
 
 static void setControls(VN_Group *group, int state)
@@ -104,10 +104,10 @@ void VN_superModeOff(int refresh)
     if (refresh)
         VN_refreshAllControls();
     if (refresh && wasOn)
-        vn_statusDisplayModeBox(); // its upper row is that of the transformation
+        vn_statusDisplayModeBox(); // the upper row of the mode box belongs to the transformation
 }
 
-// The one axis that is on, -1 for none or several
+// Returns the axis that is on; -1: none or several
 static int onlyAxis(const VN_Canvas *canvas)
 {
     if (std::count(canvas->axes, canvas->axes + 3, 0) != 2)
@@ -115,7 +115,8 @@ static int onlyAxis(const VN_Canvas *canvas)
     return int(std::find_if(canvas->axes, canvas->axes + 3, [](int on) { return on != 0; }) - canvas->axes);
 }
 
-// A second click on what is on switches it off; from one axis a click on the group leads to all three.
+// Returns false if a second click switches the transformation off. If only one axis is on, a click on the group
+// switches to all three.
 static bool staysOn(const VN_Canvas *canvas, const VN_Group *group, const VN_Control *control)
 {
     if (!canvas->transformOn || canvas->transformGroup != group->id)

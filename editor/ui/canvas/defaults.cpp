@@ -1,4 +1,4 @@
-// What the interface begins with, as its dialogs have it
+// Takes the initial settings of the interface from the values in its dialogs
 
 #include <algorithm>
 #include <string>
@@ -37,7 +37,7 @@ static void setFrames()
     VN_stepAdaptive = VN_frameStep == 0;
 }
 
-// The same range stands in other dialogs too.
+// Other dialogs show the range of frames too.
 static void showFrames()
 {
     const struct {

@@ -1,5 +1,5 @@
-// The colours of the interface, from the desktop's colour file: a line each with red, green and blue, 0 to 255, in the
-// order of the tables below; what else a line holds is a remark. The last lines are sizes of the control panel.
+// Reads the colours of the interface from the desktop's colour file. Each line has red, green and blue, from 0 to 255,
+// in the order of the tables below; the rest of a line is a comment. The last lines are sizes of the control panel.
 
 #include <algorithm>
 #include <errno.h>
@@ -40,7 +40,7 @@ static void load(int index, const Colour &colour)
     mapcolor(index, colour.rgb[0], colour.rgb[1], colour.rgb[2]);
 }
 
-// Dialogs lie in the pop-up planes, and look the same where they have a window.
+// Dialogs use the pop-up planes, but must look the same in a window of their own.
 static void loadInAllPlanes(int index, const Colour &colour)
 {
     const int planes = getdrawmode();
@@ -75,19 +75,19 @@ static const int32_t *const interfaceColours[] = {
     &VN_serverBack, &VN_serverText, &VN_serverTextHilite, &VN_buttonBack, &VN_buttonShadow, &VN_controlBack,
     &VN_controlText, &VN_buttonBackHilite1, &VN_buttonBackHilite2, &VN_buttonShadowHilite,
     &VN_controlBackHilite, &VN_controlTextHilite,
-    // views
+    // views: ground, title bars and frames
     &VN_viewBack, &VN_windowText, &VN_windowTitle, &VN_windowBack, &VN_windowViewport, &VN_windowTextHilite,
     &VN_windowFrameHilite,
     // status area
     &VN_statusBack, &VN_statusLight, &VN_statusText, &VN_sliderColor, &VN_statusWarning1, &VN_statusWarning2,
     &VN_playHilite1, &VN_playHilite2,
-    // in the views
+    // views: grid, camera control, axes, rulers and field guide
     &VN_gridDark, &VN_gridLight, &VN_controlerBack, &VN_controlerBack2, &VN_viewAxis, &VN_viewRulerBack,
     &VN_viewRuler, &VN_viewField1, &VN_viewField2, &VN_viewField3, &VN_viewField4, &VN_colorBoxHilite};
 
 static const int32_t *const fcurveColours[] = {&VN_fcurveColor1, &VN_fcurveColor2, &VN_fcurveColor3};
 
-// On 8 planes most parts share an index: only these are loaded.
+// With 8 planes, most parts of the interface share an index, so only these colours are loaded.
 static bool isLoaded(const int32_t *colour)
 {
     static const int32_t *const onFewPlanes[] = {&VN_serverBack,     &VN_serverTextHilite,  &VN_buttonBack,
@@ -97,7 +97,8 @@ static bool isLoaded(const int32_t *colour)
            std::find(std::begin(onFewPlanes), std::end(onFewPlanes), colour) != std::end(onFewPlanes);
 }
 
-// What is selected is drawn in its colour, whatever it had; the grid's planes leave what is below them as it is.
+// Fills the colour map so that selected objects have the selection colour whatever their own colour is, and the planes
+// of the grid don't change the colours below them.
 static void spreadOverPlanes()
 {
     if (VN_bitPlanes == 8) {
@@ -109,7 +110,7 @@ static void spreadOverPlanes()
     for (int i = 0; i < 7; ++i)
         for (int index = 64 * (i + 1); index < 64 * (i + 2); ++index)
             mapcolor(index, VN_selectCol[i][0], VN_selectCol[i][1], VN_selectCol[i][2]);
-    // The grid shows where the ground does, behind all objects.
+    // The grid is only visible on the ground of a view, behind all objects.
     Colour grid;
     getmcolor(VN_gridDark, &grid.rgb[0], &grid.rgb[1], &grid.rgb[2]);
     for (int index = VN_gridWM; VN_gridWM > 0 && index < 1024; ++index) {
@@ -125,8 +126,8 @@ static void spreadOverPlanes()
 
 static struct {
     int32_t *size;
-    double small, round; // on the small screen
-    int normal;          // -1: the file doesn't tell
+    double small, round; // factors for the small font
+    int normal;          // -1: not in the file
 } sizes[] = {{&vn_zonGrpHoff, 0.8, 0.5, -1}, {&vn_zonGrpVoff, 0.75, 0, -1},   {&vn_grpCtrHoff, 0.8, 0.5, -1},
              {&vn_grpCtrVoff, 0.75, 0, -1},  {&vn_zonPopHoff, 0.8, 0.5, -1},  {&vn_ctrPopVoff, 0.75, 0, -1},
              {&vn_tPFamillyW, 0.8, 0.5, -1}, {&vn_tPFamillyH, 0.75, 0.5, -1}, {&vn_sFFamillyW, 0.8, 0.5, -1},
@@ -138,7 +139,7 @@ void vn_panelSizesFit()
     for (const auto &each : sizes)
         if (each.normal >= 0)
             *each.size = isSmall ? int32_t(each.normal * each.small + each.round) : each.normal;
-    // The number stands beside the mark, up to the right edge.
+    // The value box starts to the right of the mark and ends at the right edge.
     vn_left_box = isSmall ? 10 : 14;
     vn_right_box = vn_sFFamillyW - 6;
     vn_top_box = isSmall ? 13 : 17;
@@ -148,7 +149,7 @@ static void readSizes(FILE *file)
 {
     for (auto &each : sizes) {
         if (fscanf(file, "%d", &each.normal) != 1)
-            return; // a file of colours alone
+            return; // the file has only colours
         if ((&each - sizes) % 2)
             skipLine(file);
     }

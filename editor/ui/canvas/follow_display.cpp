@@ -47,7 +47,8 @@ static bool isFitted(const __VN_Dialog &dialog)
     return dialog.defined.xmax > dialog.defined.xmin;
 }
 
-// What a program shows in a window of its own on a dialog lies on one of its items, with the same margins as before.
+// The windows that lie on items of a dialog. They keep their margins to the item when the dialog moves or changes its
+// size.
 class WindowsOn
 {
   public:
@@ -91,12 +92,12 @@ class WindowsOn
     std::vector<Shown> windows;
 };
 
-// Dialogs open in the middle; one that is open stays where it is, as long as it is seen there. Beside small letters the highest
-// are as high as the screen lets them.
+// Adapts all dialogs. Closed dialogs are centred again. Open ones keep their position if they are still inside the
+// screen. With the small font, the highest dialogs get as much height as the screen has.
 static void followDialogs(int right, int up, bool otherLetters)
 {
     const auto isOnViews = [](const __VN_Dialog &dialog) { return dialog.window == VN_sysid; };
-    if (std::ranges::any_of(VN_systemDialog, isOnViews)) { // their pictures stay behind
+    if (std::ranges::any_of(VN_systemDialog, isOnViews)) { // their pictures would stay behind in the pop-up planes
         gl::drawmode(gl::PUPDRAW);
         gl::color(0);
         gl::clear();

@@ -1,5 +1,5 @@
 #pragma once
 
-// While the program runs, its window on the display can get another size. For who waits for the user's next step: pages, views
-// and dialogs follow, and all is drawn anew. False: nothing has changed.
+// Adapts the program to a new size of its window on the display. For loops that wait for the user: pages, views and
+// dialogs are resized, and everything is redrawn. Returns false if the size hasn't changed.
 bool vn_followDisplay();

@@ -1,4 +1,5 @@
-// The bar below the views with a mark at the current frame, and the frame's number at its right end. The user drags it.
+// The frame slider: a bar below the views with a mark at the current frame, which the user can drag, and the frame's
+// number at its right end.
 
 #include <algorithm>
 #include <string>
@@ -37,10 +38,10 @@ struct Box {
 struct SliderLayout {
     Box back, outline, number;
     int markBase, markTop, markHalf;
-    int start, length; // where the marks of the first and the last frame stand
+    int start, length; // position of the mark at the first frame, and its distance to the mark at the last one
     int pointerOrigin;
 };
-// Pixels, with normal letters and with small ones
+// In pixels, for the normal and for the small font
 static const SliderLayout layouts[] = {
     {{129, 52, 1151, 77}, {130, 53, 1149, 76}, {1088, 53, 1149, 76}, 54, 76, 10, 140, 940, 135},
     {{102, 42, 920, 59}, {104, 42, 919, 59}, {870, 42, 919, 59}, 45, 58, 7, 114, 750, 115}};
@@ -56,7 +57,7 @@ void vn_fsliderInitPos()
     VN_statusRight2 = layout.pointerOrigin;
 }
 
-// A scene of one frame has no length.
+// 0 if the scene has only one frame.
 static double frames()
 {
     return double(VN_frameEnd) - double(VN_frameStart);
@@ -68,7 +69,7 @@ static int markOf(int frame)
     return layout.start + int(std::clamp(along, 0.0, 1.0) * layout.length);
 }
 
-// A press on a mark finds its frame again.
+// The inverse of markOf, so a press on a mark finds its frame.
 static int frameAt(int x)
 {
     const double along = std::clamp(double(x - layout.start) / layout.length, 0.0, 1.0);
@@ -94,7 +95,7 @@ void VN_fsliderDraw(int frame)
         v2i(corner);
     endpolygon();
 
-    // The mark of the last frames reaches below the number.
+    // Drawn after the mark, which can reach below the number.
     color(VN_statusLight);
     fill(layout.number);
     color(VN_statusText);
@@ -127,7 +128,8 @@ static void goTo(int frame)
     vn_playedInstead ? vn_playedInstead(frame) : VN_viewerUpdateScene(frame);
 }
 
-// With the right button only what shows keys follows, as evaluating a large scene takes its time.
+// Shows a frame without evaluating the scene, which is slow for large scenes: only f-curves, dope sheets and key
+// colours are updated. The right button drags in this way.
 static void lookAt(int frame)
 {
     VN_frameCurrent = frame;
@@ -150,7 +152,7 @@ void VN_setTimeline(int x)
         VN_fastPlayClearAllView();
     VN_playBackRun = 1;
 
-    // Where the button is let go counts too.
+    // The position of the release counts too, so the loop runs once more after it.
     const bool looks = vn_isPressed(RIGHTMOUSE);
     int last = x;
     for (bool first = true, down = true; down; first = false) {

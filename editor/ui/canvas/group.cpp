@@ -1,4 +1,4 @@
-// The groups of controls beside the views: read, laid out below each other, and found
+// Groups of controls beside the views: reading, layout and search
 
 #include <algorithm>
 #include <ctype.h>
@@ -24,7 +24,7 @@ static void readControl(FILE *file, VN_Control *control, __VN_CustomStatus **lis
     control->id = nextNumber(file);
     control->kind = nextNumber(file);
     char *label = vn_stringReading(file);
-    // On the line of its kind a label stands behind a blank.
+    // The label is on the same line as the kind, after a blank.
     const char *text = label ? label : "";
     while (isspace(static_cast<unsigned char>(*text)))
         ++text;
@@ -35,7 +35,7 @@ static void readControl(FILE *file, VN_Control *control, __VN_CustomStatus **lis
         control->menu = vn_popupRead(file, lists, listCount, module);
 }
 
-// Below each other from the top of the group, along the edge of the screen
+// Places the controls below each other from the top of the group, at the edge of the screen
 static void placeControls(VN_Group *group, int zoneX1, int zoneX2, int width, int height)
 {
     int top = group->y2;

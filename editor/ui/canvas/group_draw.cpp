@@ -1,4 +1,4 @@
-// How a group of controls looks. What is on is lit: the group behind, its controls, their texts
+// Draws groups of controls. For a lit group, its ground, controls and texts are highlighted
 
 #include <algorithm>
 #include <string>
@@ -39,7 +39,7 @@ static int widthOf(const std::string &text)
     return strwidth(text.c_str());
 }
 
-// Between the edges; a text that is too long keeps its beginning
+// Centres a text between two edges; the end of a text that is too long is cut off
 static void writeCentred(int x1, int x2, int y, const std::string &text)
 {
     write(std::max((x1 + x2 - widthOf(text)) / 2 + 1, x1 + 2), y, text);
@@ -71,14 +71,14 @@ static void drawButton(const VN_Control &control, const std::string &text)
 
 // ---- Fields ----
 
-// A value that is too long keeps its beginning, within its field
+// Draws a value inside its field; the end of a value that is too long is cut off
 static void drawValue(const VN_Group &group, const VN_Control &control, std::string text)
 {
     const int x1 = control.x1 + vn_left_box, x2 = control.x1 + vn_right_box;
     const int y1 = control.y1 + 4, y2 = control.y1 + vn_top_box + 4, baseline = (y1 + y2) / 2 - 3;
     const PanelValue *value = panelValue(group.id, control.id);
 
-    // In front of the box a mark says that the selected objects differ.
+    // The area to the left of the box shows a mark if the selected objects differ.
     color(isLit(group, control) ? VN_controlBackHilite : VN_controlBack);
     VN_sboxfi(control.x1 + 3, y1, x1 - 1, y2);
     color(VN_statusLight);
@@ -98,7 +98,7 @@ static void drawValue(const VN_Group &group, const VN_Control &control, std::str
     font(old);
 }
 
-// The lower line of a label
+// Draws the lower line of a label
 static void drawLabelText(const VN_Group &group, const VN_Control &control, const std::string &text)
 {
     const int y = control.y1 + VN_dleading + VN_descend + 4, left = group.side ? 0 : 3,
@@ -145,7 +145,7 @@ static void drawField(const VN_Group &group, const VN_Control &control, const st
 
 static void drawControl(const VN_Group &group, const VN_Control &control)
 {
-    // Light falls from the views: the shadow lies below, towards the edge of the screen.
+    // The light comes from the views, so the shadow is below, on the side of the screen's edge.
     const int left = group.side ? 0 : 3, right = group.side ? 3 : 0;
     const bool lit = isLit(group, control);
     color(lit ? VN_buttonShadowHilite : VN_buttonShadow);

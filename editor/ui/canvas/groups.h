@@ -4,9 +4,9 @@
 
 #include "editor/ui/canvas.h"
 
-// The groups of a page's two panels
+// The groups of controls in the two panels of a page
 
-// Some of their numbers, as rsrc/ui/panels.txt gives them
+// Ids of some groups, as defined in rsrc/ui/panels.txt
 enum VN_PanelGroup : int {
     VN_GROUP_SELECT = 4,
     VN_GROUP_SINGLE = 10,
@@ -23,7 +23,7 @@ enum VN_PanelGroup : int {
 
 enum class PanelOrder { FIRST, SECOND }; // which panel is searched first
 
-// the first group that the test accepts, or null
+// Returns the first group for which `test` is true, or null
 template <class Test>
 VN_Group *findGroup(VN_Canvas *canvas, PanelOrder order, const Test &test)
 {
@@ -38,11 +38,11 @@ VN_Group *findGroup(VN_Canvas *canvas, PanelOrder order, const Test &test)
     return nullptr;
 }
 
-// Where the parts of a page lie follows the size of the screen and of its letters.
+// Adapts the parts of a page to the size of the screen and of its font.
 void vn_pageFit(VN_Canvas *canvas);
-void vn_groupPlace(VN_Group *group, int zoneX1, int zoneX2); // below vn_lastPlaceGrp, with its menus
+void vn_groupPlace(VN_Group *group, int zoneX1, int zoneX2); // places the group and its menus below vn_lastPlaceGrp
 
-// Scale, rotate and translate
+// Whether the group is scale, rotate or translate
 constexpr bool isTransformGroup(int id)
 {
     return id >= 1 && id <= 3;
@@ -53,7 +53,7 @@ inline bool isPopup(const VN_Control &control)
     return control.kind == 3 || control.kind == 4;
 }
 
-// the menu of its first control, or null
+// The menu of the group's first control, or null
 inline __VN_Menu *groupMenu(const VN_Group &group)
 {
     return group.count > 0 && isPopup(group.controls[0]) ? group.controls[0].menu : nullptr;
@@ -62,14 +62,14 @@ inline __VN_Menu *groupMenu(const VN_Group &group)
 // ---- What the value fields of groups 1 to 3 show ----
 
 struct PanelValue {
-    float value;      // as it is written in the text
-    std::string text; // blanks for none
-    bool differs;     // among the selected objects
+    float value;      // the number that `text` shows
+    std::string text; // blanks: no value
+    bool differs;     // true: the selected objects have different values
 };
-const PanelValue *panelValue(int group, int control); // null for others
+const PanelValue *panelValue(int group, int control); // null: the control is no value field
 
-// The square at the upper left of a value field, which chooses its axis alone
+// The side of the square at the upper left of a value field. A click there selects only this axis
 constexpr int VALUE_CORNER = 18;
 
-// What a field shows, where drawing is set
+// Draws the text of a field. Drawing must be set up for the main window
 void drawFieldText(const VN_Group &group, const VN_Control &control, const std::string &text);

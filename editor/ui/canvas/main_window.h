@@ -1,9 +1,10 @@
 #pragma once
 
-// Drawing into the main window, whatever is being drawn in it or elsewhere. When these end, all is as before.
+// Objects for drawing into the main window at any time. At the end of their life they restore the former state of
+// drawing.
 
-// Screen coordinates for as long as it lives. What stays beside the views goes into both buffers, so that their redraws leave
-// it; what lies below them only into the back one, as they do.
+// Sets screen coordinates. Parts beside the views are drawn into both buffers, so that redrawing the views doesn't
+// remove them; parts inside views only into the back buffer, like the views.
 class OnMainWindow
 {
   public:
@@ -17,7 +18,7 @@ class OnMainWindow
     int window, planes, colour, mask, font, buffers;
 };
 
-// The window alone, with the coordinates and buffers that it has
+// Makes the main window current, with its own coordinates and buffers
 class InMainWindow
 {
   public:
@@ -29,4 +30,4 @@ class InMainWindow
     int window, planes, mask, colour, font;
 };
 
-bool hasMainWindow(); // without a screen nothing is drawn
+bool hasMainWindow(); // false: there is no screen, and nothing is drawn

@@ -1,5 +1,5 @@
-// The mode box in the status area: what the mouse transforms (lower row), and how it does what the control panel has
-// switched on (upper row).
+// The mode box in the status area. Its lower row chooses what the mouse transforms; its upper row chooses the way of
+// the transformation that is on in the control panel.
 
 #include <stdio.h>
 
@@ -32,7 +32,7 @@ enum Row : int { TARGET, SCALE, ROTATE, TRANSLATE };
 static constexpr int COLUMNS = 5;
 
 static const struct {
-    const char *labels[COLUMNS]; // null: no choice
+    const char *labels[COLUMNS]; // null: no button
     int32_t *setting;
 } rows[] = {{{"OBJ", "TAG", "CTR", "TXT", "POL"}, &VN_glbManip.target},
             {{"XYZ", "UNI", "VOL", nullptr, nullptr}, &VN_glbManip.scaleMode},
@@ -41,13 +41,13 @@ static const struct {
 
 static bool picksReference = false;
 
-// What the control panel has switched on, TARGET for nothing
+// Returns the transformation that is on in the control panel; TARGET: none
 static int activeRow()
 {
     return VN_activeCanvas && VN_activeCanvas->transformOn ? VN_activeCanvas->transformGroup : int(TARGET);
 }
 
-// It has one way only, and objects keep theirs meanwhile.
+// Textures can be rotated and moved in one way only. The mode for objects isn't changed meanwhile.
 static bool isOfTexture(int row)
 {
     return (row == ROTATE || row == TRANSLATE) && VN_glbManip.target == VN_MANIP_TXT;
@@ -104,7 +104,7 @@ static void drawBox()
 
 // ---- What the mouse buttons do ----
 
-// The one axis that is on, 0 for all three
+// Returns the letter of the axis that is on; 0: all three
 static char axisOf(const VN_Canvas *canvas)
 {
     const int32_t *axes = canvas->axes;
@@ -125,11 +125,11 @@ static void showHelp(int row)
     static const char *const actions[] = {"", "Scale in", "Rotate about", "Translate in"};
     static const char *const speeds[] = {"Slowly", "Medium", "Fast"};
     static const char *const drags[] = {"Free Drag", "Vertical Drag", "Horizontal Drag"};
-    static char texts[3][40]; // the status line keeps their addresses
+    static char texts[3][40]; // static, since the status line keeps pointers to them
     if (row == TARGET || vn_isSelectMode())
         return clearHelp();
 
-    // While its key is held, each button has an axis of its own, whichever is on.
+    // While the key of a transformation is held, each button has its own axis, regardless of the axis that is on.
     const bool isHeld = VN_supraMode >= VN_KEYMODE_SCALE && VN_supraMode <= VN_KEYMODE_TRANSLATION;
     const char axis = isHeld ? '\0' : axisOf(VN_activeCanvas);
     const bool plane = row == ROTATE && VN_glbManip.rotateMode == VN_MANIP_PLN;
@@ -177,7 +177,7 @@ void VN_modeBoxRefresh()
 
 // ---- The reference object of the REF modes ----
 
-// What was picked flashes.
+// Sets the reference object, and lets it flash.
 static void take(__VN_GrafNode *node)
 {
     VN_glbManip.refNode = node;
@@ -188,7 +188,7 @@ static void take(__VN_GrafNode *node)
                      VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
 }
 
-// 1: there is one
+// Returns 1 if there is a reference object
 static int pickReference()
 {
     VN_statusDisplayMessage("Choose reference object", VN_SEVERITY_MODE);
@@ -197,7 +197,7 @@ static int pickReference()
     while (answer < 0) {
         const VN_Event *event = VN_getEvent();
         if (!event || (event->type == VN_EVENT_NONE && !picksReference)) {
-            answer = 0; // nobody is there, or another mode was chosen meanwhile
+            answer = 0; // no more input, or the user has chosen another mode
         } else if (event->type == VN_EVENT_VIEW && event->code == VN_buttonLeft) {
             __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
             if (node && vn_graftypeIsModel(node->type)) {
@@ -212,7 +212,7 @@ static int pickReference()
             VN_statusDisplayMessage("There is no reference object.", VN_SEVERITY_ERROR);
             answer = event->code == VN_buttonRight ? 0 : -1;
         } else if (event->type != VN_EVENT_NONE) {
-            VN_gotcha = 1; // the module's own
+            VN_gotcha = 1; // the module handles the event
             answer = 0;
         }
     }
@@ -227,7 +227,7 @@ static void chooseTarget(int target)
     const auto isChosen = [](VN_ShownPart part) { return vn_commandIsMarked(vn_showCommand(part)); };
     VN_glbManip.target = target;
 
-    // What is to be transformed is shown, whatever the Show menu says.
+    // The parts that are to be transformed are shown, even if the Show menu hides them.
     VN_shwTxt = target == VN_MANIP_TXT;
     VN_shwTag = target == VN_MANIP_TAG || isChosen(VN_SHOWN_TAGS);
     VN_shwCnt = target == VN_MANIP_CTR || isChosen(VN_SHOWN_CENTRES);
@@ -263,7 +263,7 @@ void vn_modeBoxActivate(int row, int value)
         chooseMode(row, value);
     VN_modeBoxRefresh();
 
-    // A key that chose is let go first: it would choose again.
+    // Waits until the key that made this choice is released, or it would choose again.
     const auto keyHeld = [] {
         for (int mode = VN_KEYMODE_OBJMANIP; mode <= VN_KEYMODE_MANIP5; ++mode)
             if (VN_isSupraModeValid(VN_TSupraMode(mode)))

@@ -1,5 +1,5 @@
-// A number typed over the value field of a transformation. Behind the value that stands there, a sum says what to do
-// with it: "2+5" adds 5 to every selected object where 2 was shown. So does "+=5" by itself.
+// Typing a number over the value field of a transformation. An operation after the shown value applies to each selected
+// object: if 2 is shown, "2+5" adds 5 to all of them. "+=5" does the same whatever is shown.
 
 #include "editor/ui/canvas/number_entry.h"
 
@@ -22,7 +22,7 @@
 #include "editor/ui/spreadsheet.h"
 #include "platform/gl/gl.h"
 
-using enum dialogs::transform_value::Item; // all that lie over a value have the same
+using enum dialogs::transform_value::Item; // all dialogs for values on the screen have the same items
 
 int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
 {
@@ -34,7 +34,8 @@ int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
         x = (place.xmin + place.xmax) / 2;
         y = (place.ymin + place.ymax) / 2;
     }
-    // Marks all, and where the user has pressed, so that his second click does, too.
+    // Simulates a click with the right button, which selects the whole text. It is at the user's click, so that a
+    // second click there is a double click.
     gl::qenter(gl::RIGHTMOUSE, 1);
     gl::qenter(VN_coordx, x);
     gl::qenter(VN_coordy, y);
@@ -47,7 +48,7 @@ int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
     dialog->defined = {};
     const int32_t rgbmode = VN_rgbmode, defaultItem = dialog->defaultItem;
     VN_rgbmode = 0;
-    dialog->defaultItem = ACCEPT; // cells of spreadsheets are edited in one of them too, in their own way
+    dialog->defaultItem = ACCEPT; // some of these dialogs are defined without a default item
     dialog->window = VN_sysid;
     VN_dialogStart();
 
@@ -72,7 +73,7 @@ void vn_typePanelValue(VN_Group *group, VN_Control *control)
     if (!dialog || dialog->nitems < TEXT || dialog->items[TEXT - 1].type != VN_ITEM_TEXTEDIT)
         return;
 
-    // The sum isn't for the field to work out.
+    // The field must not calculate the sum, since vn_typedSum does.
     auto *edit = static_cast<VN_TextEdit *>(dialog->items[TEXT - 1].data);
     const VN_FieldType type = edit->fieldType;
     edit->fieldType = VN_FIELD_TEXT;
@@ -84,7 +85,7 @@ void vn_typePanelValue(VN_Group *group, VN_Control *control)
     edit->fieldType = type;
 
     const std::string typed = vn_typedText(dialog, TEXT);
-    if (accepted && typed != text) { // what nobody changed stays as exact as it is
+    if (accepted && typed != text) { // an unchanged text would only lose the exact value
         const vn_TypedSum sum = vn_typedSum(typed, text);
         if (sum.valid)
             VN_directSrtHandle(group->id, control->id, float(sum.value), sum.operation);

@@ -6,10 +6,10 @@ struct __VN_Dialog;
 struct VN_Control;
 struct VN_Group;
 
-// Numbers that the user types where they stand on the screen. A dialog of one text edit, known by its number, is laid
-// over the place. All that stands there is marked, and what is typed replaces it.
-// 1 accepted: the text edit holds what was typed; 0 given up, or nobody can type
+// Numbers that the user types directly over a value on the screen. A dialog with a single text field is laid over the
+// value. The whole text is selected, so that typing replaces it. Returns 1 if accepted: the text field has the new
+// text. Returns 0 if cancelled, or without input
 int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place);
 
-// The value field of a transformation
+// Lets the user type a value for a transformation, in its value field
 void vn_typePanelValue(VN_Group *group, VN_Control *control);

@@ -1,4 +1,4 @@
-// A module's whole screen page
+// Draws the whole screen page of a module
 
 #include <utility>
 
@@ -40,8 +40,8 @@ static void drawBackground(const VN_Canvas *canvas)
     const OnMainWindow window;
     fill(canvas->statusZone, VN_statusBack);
 
-    // A row each for the messages, the mouse and the frames; what stands at the right of the lower two has its own
-    // frame.
+    // Frames for the rows of messages, mouse buttons and the frame slider. The boxes to the right of the lower two rows
+    // have their own frames.
     static const struct {
         int bottom, top, right;
     } rows[][3] = {{{1, 24, 223}, {27, 50, 223}, {53, 76, 2}}, {{1, 19, 182}, {21, 40, 182}, {42, 59, 2}}};

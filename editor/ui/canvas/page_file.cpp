@@ -1,5 +1,5 @@
-// The text that defines the screen page of a module: places in pixels of a screen of 1280 x 1024, the groups of both
-// panels, and the dialogs that it brings along. On larger screens the parts keep to their edges, and the views grow
+// Reads the text file that defines the screen page of a module: positions in pixels for a screen of 1280 x 1024, the
+// groups of both panels, and the page's dialogs. On larger screens the parts stay at their edges, and the views grow
 
 #include <algorithm>
 #include <errno.h>
@@ -26,10 +26,10 @@ VN_Canvas *VN_canvasNew()
     return canvas;
 }
 
-// Which edges of a part move with the right and the upper edge of the screen
+// The edges of a part that move with the right or upper edge of the screen
 struct Edges {
     bool left, right, bottom, top;
-    int inset; // on a screen with small letters
+    int inset; // on screens with the small font
 };
 static constexpr struct {
     VN_Irect VN_Canvas::*zone;

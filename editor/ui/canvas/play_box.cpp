@@ -1,4 +1,4 @@
-// The play box in the lower right corner: it plays the animation, and holds the range of frames
+// The play box in the lower right corner: plays the animation, and sets the range of frames
 
 #include "editor/ui/canvas/play_box.h"
 #include "core/anim/updlist.h"
@@ -36,7 +36,7 @@ int32_t VN_actLoop = 0, VN_actFrame = 0, VN_actKeyfrm = 0;
 
 enum Button { LAST_FRAME, FIRST_FRAME, LOOP, FRAME, BACK, FORWARD, KEYS, BUTTONS };
 
-// From the lower left corner of the box
+// Positions are relative to the lower left corner of the box
 static VN_Irect placeOf(int button)
 {
     static constexpr VN_Irect places[2][BUTTONS] = {{{59, 118, 51, 73},
@@ -126,7 +126,7 @@ static void drawButton(int button, bool lit)
 {
     static const char *const letters[] = {"", "", "L", "F", "", "", "K"};
     const VN_Irect place = placeOf(button);
-    // Frames that come from the views' caches go by much faster.
+    // The colour shows whether frames come from the views' caches, which play much faster.
     fill(place, !lit ? VN_statusBack : VN_fastPlayBackActive ? VN_playHilite2 : VN_playHilite1);
     color(VN_statusText);
     sboxi(place.xmin, place.ymin, place.xmax, place.ymax);
@@ -159,7 +159,7 @@ void VN_playBoxDisplay()
 
 // ---- The range of frames ----
 
-using dialogs::transform_value::TEXT; // those of frames have it there, too
+using dialogs::transform_value::TEXT; // the dialogs for frames have the same items
 
 static void put(int number, int frame)
 {
@@ -254,7 +254,8 @@ static void toggle(int button)
 {
     int32_t &on = *toggleOf(button);
     on = !on;
-    // Single frames go with neither of the others, jumps to keys with the loop that was chosen after them.
+    // Single frames exclude loops and jumps to keys. Jumps to keys can be combined with loops only if loops are
+    // switched on afterwards.
     if (on && button != LOOP)
         VN_actLoop = 0;
     if (on && button != KEYS && button != LOOP)

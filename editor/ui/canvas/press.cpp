@@ -1,4 +1,4 @@
-// A press of the mouse on the screen page: what lies under the pointer, and what comes of it as an event
+// Handles mouse presses on the screen page: finds the part under the pointer, and creates the event
 
 #include "core/database/playctrl.h"
 #include "core/database/scene_info.h"
@@ -35,7 +35,7 @@ static bool contains(const VN_Irect &zone, int x, int y, int margin = 0)
     return x >= zone.xmin - margin && x <= zone.xmax && y >= zone.ymin - margin && y <= zone.ymax;
 }
 
-// ---- What lies there ----
+// ---- The part under the pointer ----
 
 int VN_fndCanvasPart(VN_Canvas *canvas, int x, int y)
 {
@@ -75,7 +75,7 @@ int VN_fndCanvasPart(VN_Canvas *canvas, int x, int y)
 
 // ---- Menus of the control panel ----
 
-// 1: an entry was chosen
+// Returns 1 if the user has chosen an entry
 static int choosePopup(int device, VN_Control *control)
 {
     VN_Event *event = VN_activeEvent;
@@ -153,7 +153,7 @@ int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device)
     if (transforms)
         VN_modeBoxRefresh();
 
-    // Beside the only button of a group one means the button.
+    // In a group with one button, a press beside the button counts as a press on it.
     if (!control && group->state && group->count == 1) {
         control = group->controls;
         setEvent(VN_EVENT_CONTROL, group->id, control->id, group);

@@ -1,4 +1,4 @@
-// The lists in a dialog: which rows they have, which of them are seen and selected
+// The lists of dialogs: their rows, and which rows are visible and selected
 
 #include <algorithm>
 #include <vector>
@@ -38,7 +38,7 @@ void vn_texViewSet(VN_Scroll *item, __VN_Textnode *entries, int count, int topRo
     view->scrollable = view->visibleRows > 0 && view->count > view->visibleRows;
     view->topRow = view->scrollable ? std::clamp(topRow, 0, view->count - 1) : 0;
 
-    // The bar stands for the list filled up to whole pages. 46 of its pixels are arrows and margins.
+    // The scroll bar is sized for the list filled up to whole pages. 46 of its pixels are arrows and margins.
     view->thumbScale = 0;
     if (view->visibleRows > 0 && view->count > 0) {
         const int pages = (view->count + view->visibleRows - 1) / view->visibleRows;
@@ -95,7 +95,7 @@ static const __VN_Textnode *firstSelected(const __VN_Dialog *dialog, int item)
     return rows.empty() ? nullptr : &vn_dataOf<VN_TextView>(dialog, item)->entries[rows[0]];
 }
 
-// A list that shows icons has no rows of its own.
+// If the list shows icons, the selection is that of the icon list.
 int VN_getTexviewSel(__VN_Dialog *dialog, int item)
 {
     const VN_Scroll *scroll = vn_dialogItem(dialog, item);
@@ -150,7 +150,7 @@ void VN_getTexviewEntry(__VN_Dialog *dialog, int item, char **text)
     *text = entry ? stringCopy(entry->text) : nullptr;
 }
 
-// ---- Rows in view
+// ---- Visible rows
 
 int VN_textviewGetTopItem(__VN_Dialog *dialog, int item)
 {
@@ -173,7 +173,7 @@ int VN_getTexviewNbVisRows(__VN_Dialog *dialog, int item)
     return view ? view->visibleRows : 0;
 }
 
-// The row below the last whole one counts as well: a part of it is seen.
+// The row below the last whole one counts as visible, since a part of it can be seen.
 int VN_texViewItemIsVisible(VN_Scroll *item, int entry)
 {
     const auto *view = vn_dataOf<VN_TextView>(item);

@@ -69,7 +69,7 @@ void vn_colourFieldsName(__VN_Dialog *dialog, const vn_ColourFields &fields, int
 void vn_colourFieldsNext(__VN_Dialog *dialog, const vn_ColourFields &fields, int32_t *model)
 {
     const VN_RGBA colour = vn_colourFieldsGet(dialog, fields, *model);
-    *model = (*model + 1) % 3; // before the colour is set: who follows it reads it by its model
+    *model = (*model + 1) % 3; // before the colour is set: refresh functions use the new model
     vn_colourFieldsName(dialog, fields, *model);
     vn_colourFieldsSet(dialog, fields, *model, colour);
 }
@@ -95,7 +95,7 @@ vn_InRgb::~vn_InRgb()
 void vn_swatchDraw(__VN_Dialog *dialog, int item, const VN_RGBA &colour)
 {
     const VN_Scroll *swatch = vn_dialogItem(dialog, item);
-    if (!swatch || !swatch->visible || !vn_dialogOfItem(swatch)) // it is only being filled
+    if (!swatch || !swatch->visible || !vn_dialogOfItem(swatch)) // the dialog is being filled but not shown yet
         return;
     const vn_DialogDrawing drawing(swatch);
     if (!VN_rgbmode)

@@ -7,27 +7,27 @@ struct VN_RGBA;
 
 struct vn_ColourFields {
     int labels[3], values[3], model, swatch; // items, from 1
-    int alpha = 0;                           // 0: its colours have none
+    int alpha = 0;                           // 0: the colours have no alpha
 };
 
-// Whoever follows the colour (refresh of the three items) hears of it once, when it is complete.
+// A `refresh` function of the three items is called only once, after all of them are set.
 void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, const VN_RGBA &colour);
 
-// Alpha is 0 without a field of its own
+// Without an alpha field, alpha is 0
 VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
 
-// Into a record, which keeps an alpha that has no field and, unless somebody typed another colour, the digits that the fields
-// don't show
+// Stores the colour into a record. Without an alpha field, the record's alpha stays. If the user hasn't typed another
+// colour, the record stays as exact as it was, though the fields show fewer digits
 void vn_colourFieldsTake(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, VN_RGBA *colour);
 
-// The labels and the button say the model; the next one is taken and shown
+// Shows the model in the labels and on the button. vn_colourFieldsNext switches to the next model
 void vn_colourFieldsName(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
 void vn_colourFieldsNext(__VN_Dialog *dialog, const vn_ColourFields &fields, int32_t *model);
 
-// The user chooses it from the palette
+// Lets the user choose the colour from the palette
 void vn_colourFieldsPick(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
 
-// While it lives, dialogs open in RGB, in windows of their own, and shaded views are seen
+// While it lives, dialogs are opened in RGB mode and in windows of their own, as if shaded views were shown
 class vn_InRgb
 {
   public:
@@ -39,5 +39,5 @@ class vn_InRgb
     const int32_t active, mode;
 };
 
-// Only in RGB: the pop-up planes have no colours to show it in
+// Draws only in RGB mode, since the pop-up planes lack the colours
 void vn_swatchDraw(__VN_Dialog *dialog, int item, const VN_RGBA &colour);

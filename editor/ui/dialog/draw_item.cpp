@@ -1,4 +1,4 @@
-// How each kind of item looks
+// Draws each kind of item
 
 #include <algorithm>
 #include <string.h>
@@ -23,7 +23,7 @@ using namespace gl;
 
 // ---- Colours
 
-// The pop-up planes have a light, a dark and a gray colour: what else a dialog is made of takes one of them.
+// The pop-up planes have only a light, a dark and a grey colour, which stand for all colours of dialogs.
 static void setIndex(int colour)
 {
     color(colour == VN_dialogBack || colour == VN_dialogBut ? VN_dialogLight
@@ -94,7 +94,7 @@ void vn_dialogTriangle(int x1, int y1, int x2, int y2, int x3, int y3)
     endpolygon();
 }
 
-// Where each row of a corner begins. Drawn inside the first, the second leaves a line of one pixel.
+// The left edge of each row of a round corner. The inner corner leaves a line of one pixel of the outer one.
 static const int OUTER_CORNER[] = {5, 3, 2, 1, 1}, INNER_CORNER[] = {4, 2, 1, 1};
 
 template <size_t N>
@@ -115,7 +115,7 @@ static void write(int colour, int x, int y, const char *text)
     charstr(text);
 }
 
-// Of an item whose record begins with it
+// For items whose record begins with the title
 static const char *titleOf(const VN_Scroll *item)
 {
     const auto *data = static_cast<const VN_TitleData *>(item->data);
@@ -223,7 +223,7 @@ static void drawRadio(VN_Scroll *item, int pressed)
     writeBeside(item, 2 * radius);
 }
 
-// ---- The others
+// ---- Other items
 
 static void drawLabel(const VN_Scroll *item)
 {
@@ -255,7 +255,7 @@ static void drawArrows(const VN_Scroll *item)
     }
 }
 
-// What was chosen last, in whichever of its menus
+// Returns the label of the last choice, which may be in a submenu
 static std::string chosenLabel(__VN_Menu *menu)
 {
     VN_EventType type = VN_EVENT_NONE;
@@ -270,7 +270,7 @@ static std::string chosenLabel(__VN_Menu *menu)
     return isThere && chosen->entries[entry].label ? chosen->entries[entry].label : "";
 }
 
-// The label and the mark of menus behind it
+// Draws the label, and the menu mark to its right
 void vn_dialogPopupDraw(const VN_Scroll *item, const std::string &title)
 {
     constexpr int GAP = 5, MARGIN = 8;
@@ -305,7 +305,8 @@ static void showItems(__VN_Dialog *dialog, int from, int to, int visible)
         dialog->items[i - 1].visible = visible;
 }
 
-// The group has a dialog of its own for its sliders, texts and the patch of colour, which lies where the item lies.
+// Colour sliders are a small dialog inside the item. It has the sliders, texts and swatch, and is moved to the item's
+// position.
 static void drawColours(VN_Scroll *item, int active)
 {
     using enum dialogs::colour_sliders::Item;
@@ -426,7 +427,7 @@ VN_ItemDrawFunc VN_scrollGetDrawFuncPtr(VN_ScrollType type)
 
 // ---- Visibility
 
-// Some looks reach beyond their rectangle: the foot of a label, the shadow of a button, the bar of a list.
+// Some items are drawn beyond their rectangle: a label's foot, a button's shadow, a list's scroll bar.
 static void erase(const VN_Scroll *item)
 {
     const vn_DialogDrawing drawing(item);

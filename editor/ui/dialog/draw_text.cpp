@@ -1,4 +1,4 @@
-// Texts that are typed, and lists of texts
+// Draws text fields and lists
 
 #include <string.h>
 
@@ -23,7 +23,7 @@ static void writeChars(const char *text, int from, int to)
         charstr(std::string(text + from, size_t(to - from)).c_str());
 }
 
-// ---- Text edits. A plain text has an arrow at each end, to scroll it
+// ---- Text fields. Fields for plain text have scroll arrows at both ends
 
 static constexpr int ARROW = 15;
 
@@ -31,7 +31,7 @@ void vn_textEditDraw(VN_Scroll *item, int active)
 {
     auto *edit = static_cast<VN_TextEdit *>(item->data);
     const bool hasArrows = edit->fieldType == VN_FIELD_TEXT, isGhosted = item->state == VN_STATE_GHOSTED;
-    active = active && !isGhosted; // its mark would hide the text
+    active = active && !isGhosted; // the selection mark would hide the text
     const int colour = vn_itemTextColour(item), side = hasArrows ? ARROW : 0;
     const int margin = (item->y2 - item->y1 + 2 - VN_texheight) / 2;
     const int left = item->x1 + margin + side, low = item->y1 + margin;
@@ -76,7 +76,7 @@ void VN_scrollTextEditDraw(VN_Scroll *item, int active)
         vn_textEditDraw(item, active);
 }
 
-// way: -1 the left one, 1 the right one
+// way: -1 left arrow, 1 right arrow
 static void drawScrollArrow(const VN_Scroll *item, int way, bool leadsOn, int pressed)
 {
     const int inner = way < 0 ? item->x1 + ARROW : item->x2 - ARROW, colour = vn_itemTextColour(item);
@@ -125,7 +125,7 @@ static constexpr int ROW = 20, BAR = 20;
 
 namespace
 {
-// Inside a dialog its colours; elsewhere those of the views, and each text in the colour that its entry names
+// The colours of a list. Outside dialogs these are the colours of views, and each entry defines the colour of its text
 struct Look {
     int isInDialog, isGhosted;
 
@@ -269,7 +269,7 @@ void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, int inDialog)
         return;
     if (!inDialog) {
         const int face = getfont();
-        font(VN_appf); // as in drawRowsAndBar: in a larger one names would reach beyond the list
+        font(VN_appf); // as in drawRowsAndBar; larger letters would reach beyond the list
         drawRow(item, view, entry, lookOf(item, 0));
         return font(face);
     }

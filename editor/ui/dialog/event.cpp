@@ -1,4 +1,4 @@
-// What the user does with the mouse in a dialog becomes the number of an item
+// Turns mouse and key events in a dialog into the number of an item
 
 #include "editor/ui/dialog/event.h"
 #include "core/editor_calls.h"
@@ -47,7 +47,7 @@ static struct {
     int x = -1, y = -1;
 } lastPress;
 
-// The button whose release is its choice
+// The button that was pressed; it is chosen if the release is on it too
 static struct {
     int dialog = -1, item = -1;
 } pressed;
@@ -103,7 +103,7 @@ static bool isInside(const VN_Scroll &item, int x, int y)
            y >= item.y1 && y <= item.y2;
 }
 
-// From 1; 0 when nothing is there that the user can reach. What is greyed also covers what lies under it.
+// Returns the item at a position, from 1; 0: none that can be used. Greyed items cover the items below them.
 static int itemAt(const __VN_Dialog *dialog, int x, int y)
 {
     for (int i = 0; i < dialog->nitems; ++i)
@@ -129,7 +129,7 @@ static void drawPressed(__VN_Dialog *dialog, VN_Scroll *item, VN_ItemDrawFunc dr
         vn_dialogDefaultButtonMark(dialog);
 }
 
-// It stays down while the pointer is on it.
+// The button is drawn pressed while the pointer is on it.
 static void trackButton(__VN_Dialog *dialog, VN_Scroll *item)
 {
     const VN_ItemDrawFunc draw = VN_scrollGetDrawFuncPtr(item->type);
@@ -169,7 +169,7 @@ static void pressList(__VN_Dialog *dialog, int item, VN_Event *event)
 
     const int row = vn_scrollHandleTextView(list, 1, event->x, event->y);
     if (row >= 0 && event->type == VN_EVENT_DIALOG_DOUBLE && !view->entries[row].selected)
-        VN_setTexviewSel(dialog, item, row, 1, 1); // the second click took back the first
+        VN_setTexviewSel(dialog, item, row, 1, 1); // the second click had deselected the row
     event->x = row;
 }
 
@@ -249,9 +249,9 @@ void vn_dialogPress(__VN_Dialog *dialog, VN_Event *event, int device)
     }
 }
 
-// ---- Beside it
+// ---- Outside the dialog
 
-// These are edits that lie over a value on the screen: a click anywhere else accepts.
+// These dialogs are text fields over a value on the screen, where a click anywhere else accepts.
 static bool isLaidOver(const __VN_Dialog *dialog)
 {
     static constexpr int numbers[] = {dialogs::view_angle::DIALOG, dialogs::first_frame::DIALOG,
@@ -260,7 +260,7 @@ static bool isLaidOver(const __VN_Dialog *dialog)
     return std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
 }
 
-// The frame may be changed while a dialog is open, where no other one lies over its controls.
+// While a dialog is open, the frame can still be changed by its controls, unless another dialog covers them.
 static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
 {
     if (!VN_dialogActive)
@@ -269,10 +269,11 @@ static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
         vn_dialogCommit(dialog);
         return choose(event, dialog->defaultItem);
     }
-    if (vn_isQuestion(dialog->number)) // about what is there now
+    if (vn_isQuestion(dialog->number)) // the question is about the present state, which must not change
         return gl::ringbell();
 
-    // What was typed counts first: whoever runs the dialog takes it, and then the press comes once more.
+    // The dialog's loop has to handle a typed text first. So the press goes back into the queue and is handled
+    // afterwards.
     vn_dialogCommit(dialog);
     if (vn_dialogTyped(dialog)) {
         gl::qenter(device, 1);
@@ -343,8 +344,8 @@ static void buttonUp(__VN_Dialog *dialog, VN_Event *event, int device, int value
 
 // ---- All that comes out of the queue
 
-// Of a dialog that can only be accepted: the button that closes it, 0 none. Painted pictures are never thrown away, or
-// saved, by a stray key: where there is a "Discard", Escape only ends what was begun
+// For a dialog that can only be accepted: returns the button that closes it; 0: none. In dialogs with a "Discard"
+// button, Escape must not close: a key pressed by mistake must neither discard nor save a painted picture
 static int onlyWayOut(const __VN_Dialog *dialog)
 {
     int found = 0;
@@ -383,8 +384,8 @@ static void quit(const __VN_Dialog *dialog, VN_Event *event)
     cancel(dialog, event);
 }
 
-// Escape acts when it is released, and only where it was pressed: what else it ended, as a render that the dialog shows, must
-// not take the dialog with it.
+// Escape acts at its release, and only in the dialog where it was pressed. If the press ended something else, such as a
+// render that the dialog shows, the release must not close the dialog as well.
 static const __VN_Dialog *escapedIn = nullptr;
 
 static bool isReleasedElsewhere(const __VN_Dialog *dialog, int device)
@@ -392,7 +393,7 @@ static bool isReleasedElsewhere(const __VN_Dialog *dialog, int device)
     return device == gl::ESCKEY && std::exchange(escapedIn, nullptr) != dialog;
 }
 
-// What lies below the pointer scrolls.
+// Scrolls the list or the icons under the pointer.
 static void wheelTurned(__VN_Dialog *dialog, bool isUp)
 {
     constexpr int rows = 3, steps = 6;
@@ -455,7 +456,7 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
     return event;
 }
 
-// Some devices don't tell by themselves, and a preview goes on while its dialog waits.
+// The tablet has to be polled, and previews go on while their dialog waits.
 static void waitForEntry()
 {
     while (VN_tabletActive && !gl::qtest()) {
@@ -470,7 +471,7 @@ static void waitForEntry()
         gl::qenter(gl::WAKEUP, 0);
 }
 
-// Another text is active: Return may confirm now, or no more.
+// Return may confirm in the new active text but not in the former one, or the other way round.
 static void drawDefaultButton(__VN_Dialog *dialog)
 {
     VN_Scroll *button = vn_dialogItem(dialog, dialog->defaultItem);

@@ -1,5 +1,5 @@
-// Tuning arrows: each mouse button steps the number beside them by an amount of its own, at first once, and again and again
-// while it is held.
+// Tuning arrows change the number beside them. Each mouse button has its own step, which is repeated while the button
+// is held.
 
 #include <algorithm>
 
@@ -30,7 +30,7 @@ static void drawHeld(const VN_Scroll *item, int way)
     gl::endpolygon();
 }
 
-// Two or three buttons held together make larger steps.
+// Several buttons held together make larger steps.
 static float stepHeld(const VN_ArrowData *arrows)
 {
     const bool left = vn_isPressed(gl::LEFTMOUSE), middle = vn_isPressed(gl::MIDDLEMOUSE),

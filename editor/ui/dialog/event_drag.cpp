@@ -1,4 +1,4 @@
-// Dialogs are dragged by their title, and follow the pointer as they are
+// Moves dialogs by their title. They are visible while they move
 
 #include <vector>
 
@@ -31,7 +31,7 @@ void vn_dialogMoveBy(__VN_Dialog *dialog, int dx, int dy)
 
 namespace
 {
-// In the pop-up planes of the main window, which hold nothing else than dialogs
+// The pixels of a dialog in the pop-up planes of the main window, which contain only dialogs
 class Picture
 {
   public:
@@ -78,7 +78,7 @@ static void follow(int x, int y, const Move &move)
 
 void vn_dialogDrag(__VN_Dialog *dialog, int x, int y)
 {
-    // Beside the icons of these lie views of their own, which would stay behind.
+    // These dialogs have views over their icons, which would not move with them.
     if (dialog->number == dialogs::picture_browser::DIALOG || dialog->number == dialogs::flipbook::DIALOG)
         return;
 
@@ -100,5 +100,5 @@ void vn_dialogDrag(__VN_Dialog *dialog, int x, int y)
             picture.put(dialog);
         });
     }
-    VN_dialogRefresh(); // those that it lay on
+    VN_dialogRefresh(); // redraws the dialogs below it
 }

@@ -1,4 +1,4 @@
-// What the keys do in a dialog: they type into its active text, and lead from one text to the next
+// Keys in dialogs: typing into the active text, and going from text to text
 
 #include <algorithm>
 #include <string>
@@ -19,8 +19,8 @@
 
 enum Character { BACKSPACE = 8, TAB = 9, LINE_FEED = 10, RETURN = 13, ESCAPE = 27, DELETE = 127 };
 
-// The text in which something was typed since it was last worked out, and what stood there before. What nobody touched stays as
-// exact as it was set.
+// The text that was typed into and not committed yet, and its former content. Texts that the user hasn't changed keep
+// their exact values.
 static struct {
     const __VN_Dialog *dialog = nullptr;
     const VN_TextEdit *edit = nullptr;
@@ -64,7 +64,8 @@ void vn_dialogForgetTyped()
 
 // ---- From text to text
 
-// Where the next text stands, or with way -1 the one before; 0 for none. Colour sliders have several in a dialog of their own.
+// Returns the item of the next text, or of the previous one if `way` is -1; 0: none. Colour sliders are one item with
+// several texts.
 static int textFrom(const __VN_Dialog *dialog, int active, int way)
 {
     std::vector<int> order = vn_dialogReadingOrder(dialog);
@@ -82,7 +83,7 @@ static int textFrom(const __VN_Dialog *dialog, int active, int way)
     return 0;
 }
 
-// False: there is none.
+// Returns false if there is no further text.
 static bool goOn(__VN_Dialog *dialog, int way)
 {
     if (const auto *group = vn_dataOf<VN_StructColSliders>(dialog, dialog->active + 1))
@@ -128,7 +129,7 @@ static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)
 {
     auto *edit = vn_dataOf<VN_TextEdit>(item);
     if (character == ',' && !vn_textedAcceptChar(',', item))
-        character = '.'; // many keyboards have no other decimal point beside their digits
+        character = '.'; // the number pads of many keyboards type a comma
     std::string before = edit->text ? edit->text : "";
     if (character == BACKSPACE || character == DELETE) {
         if (edit->selectionEnd == edit->cursor)
@@ -145,7 +146,7 @@ static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)
     redrawTyped(item);
 }
 
-// Where a key leads from there; -1 for any other key
+// Returns the new position of the cursor for a key; -1: the key doesn't move it
 static int placeBy(int key, const VN_TextEdit &edit)
 {
     switch (key) {
@@ -162,7 +163,7 @@ static int placeBy(int key, const VN_TextEdit &edit)
     }
 }
 
-// With Shift the end of the selection moves, without it the cursor.
+// With Shift, only the end of the selection moves.
 static void moveCursor(VN_Scroll *item, int moving)
 {
     auto *edit = vn_dataOf<VN_TextEdit>(item);

@@ -1,4 +1,4 @@
-// Clicks in lists: their scroll bar moves the rows, a row is selected
+// Clicks in lists: scrolling by the scroll bar, and selecting rows
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@
 
 static constexpr int ROW = 20, ARROW_BOX = 20, MARGIN = 3;
 
-// ---- The scroll bar: pages are whole
+// ---- The scroll bar. The end of the list is filled up to a whole page
 
 static int pageCount(const VN_TextView *view)
 {
@@ -30,7 +30,7 @@ static void scrollTo(VN_Scroll *item, int row, int inDialog)
     VN_scrollTextViewDraw(item, inDialog, 1);
 }
 
-// way 1 towards the end; only while the pointer is on the arrow
+// way 1: towards the end. Scrolls only while the pointer is on the arrow
 static void holdArrow(VN_Scroll *item, int way, int inDialog)
 {
     auto *view = vn_dataOf<VN_TextView>(item);
@@ -110,8 +110,8 @@ static void mark(VN_Scroll *item, int row, int selected, int inDialog)
         vn_scrollTextViewRowDraw(item, row, inDialog);
 }
 
-// A click takes the place of what was selected, or takes it back; where several can be selected, Shift adds to them. Greyed
-// rows are titles and the like: they are only ever selected alone.
+// A click selects a row instead of the former ones, or deselects it. In lists with multiple selection, Shift adds rows.
+// Greyed rows are titles and the like, which can only be selected alone.
 static void clickRow(VN_Scroll *item, int row, int inDialog)
 {
     const auto *view = vn_dataOf<VN_TextView>(item);

@@ -10,7 +10,7 @@
 #include "editor/ui/menu.h"
 #include "platform/gl/gl.h"
 
-// The menu opens once the button is up again, and is chosen from with another click.
+// The menu opens after the button is released, and another click chooses an entry.
 static void awaitRelease()
 {
     while (vn_buttonHeld())
@@ -37,5 +37,5 @@ void vn_dialogPopupItem(__VN_Dialog *dialog, int item, VN_Event *event)
     event->value = vn_popupHandle(popup->menu, 0, 0);
     if (event->value >= 0)
         event->code = item;
-    VN_dialogRefresh(); // the menu lay over them
+    VN_dialogRefresh(); // redraws the dialogs, which the menu has covered
 }

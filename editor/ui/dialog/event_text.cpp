@@ -1,5 +1,5 @@
-// A press in a text edit: the middle button selects a word, the right one and a double click all; the left one places the
-// cursor and selects as far as it is dragged.
+// Presses in text fields. The left button sets the cursor, and selects while it is dragged. The middle button selects a
+// word. The right button and double clicks select the whole text.
 
 #include <algorithm>
 
@@ -20,7 +20,7 @@ static bool hasArrows(const VN_Scroll *item)
     return vn_dataOf<VN_TextEdit>(item)->fieldType == VN_FIELD_TEXT;
 }
 
-// Characters have one width.
+// Returns the character at x. All characters have the same width.
 static int characterAt(const VN_Scroll *item, int x)
 {
     const int margin = (item->y2 - item->y1 + 2 - VN_texheight) / 2;
@@ -28,7 +28,7 @@ static int characterAt(const VN_Scroll *item, int x)
     return vn_dataOf<VN_TextEdit>(item)->firstVisible + std::max(0, (x - left + width / 2) / width);
 }
 
-// -1 on the left arrow or beyond it, 1 on the right one
+// Returns -1 on or beyond the left arrow, 1 on or beyond the right one, else 0
 static int arrowAt(const VN_Scroll *item, int x)
 {
     const int side = hasArrows(item) ? ARROW : 0;

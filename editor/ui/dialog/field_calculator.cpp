@@ -1,5 +1,5 @@
-// Number fields take a small sum: 12*4 becomes 48 when the field is left. Only one operation is done; what stands behind a
-// second one is not read.
+// Number fields accept a small sum: 12*4 becomes 48 when the user leaves the field. There can be only one operation;
+// anything after a second operator is ignored.
 
 #include <ctype.h>
 #include <limits.h>
@@ -52,7 +52,7 @@ int vn_textedAcceptChar(int character, const VN_Scroll *item)
 
 // ---- Sums
 
-// Beyond the range of int its ends
+// Clamps numbers beyond the range of int
 static int integerIn(const char *text)
 {
     return int(std::clamp<long>(strtol(text, nullptr, 10), INT_MIN, INT_MAX));
@@ -89,7 +89,7 @@ static Number sum(Number left, Number right, int oper)
     }
 }
 
-// What is too large for an int goes round.
+// Results too large for an int wrap around.
 int vn_doCalcI(int left, int right, int oper)
 {
     return int(sum<int64_t>(left, right, oper));
@@ -100,7 +100,7 @@ float vn_doCalcF(float left, float right, int oper)
     return sum(left, right, oper);
 }
 
-// The one operator that counts; a sign before the first number is none.
+// Returns the operator that is used. A sign before the first number is no operator.
 static const char *operatorIn(const char *sum)
 {
     const char *rest = *sum == '+' || *sum == '-' ? sum + 1 : sum;
@@ -187,7 +187,7 @@ void vn_calculateTextEdit(__VN_Dialog *dialog, VN_Scroll *item)
     if (!result && !isPlain)
         return;
 
-    if (result) { // plain numbers stay as they were typed
+    if (result) { // fields for plain numbers keep the typed text
         vn_fieldSetText(edit, result);
         free(result);
         vn_fieldSelect(edit, 0, 0);

@@ -2,8 +2,8 @@
 
 #include "editor/ui/dialog.h"
 
-// For as long as it lives, changed(dialog) is called after each drawing of the dialog, and when the user changes one of the
-// items that are followed: sliders tell each step. Then the dialog also shows nobody's animation any more.
+// While it lives, changed(dialog) is called after each drawing of the dialog, and when the user changes an item that is
+// followed; sliders call it at each step. When it ends, the dialog no longer shows the animation of an object.
 class vn_DialogFollower
 {
   public:
@@ -12,7 +12,7 @@ class vn_DialogFollower
     ~vn_DialogFollower();
 
     void follow(int item);
-    void showAnimation(void *source, VN_DialogSource kind); // of that object; null of none
+    void showAnimation(void *source, VN_DialogSource kind); // shows the animated values of this object; null: of none
 
   private:
     __VN_Dialog *dialog;

@@ -1,4 +1,4 @@
-// Dialogs that run by a table of what their items do
+// Runs dialogs by a table with a handler for each item
 
 #include <stdio.h>
 
@@ -12,7 +12,7 @@
 #include "editor/ui/dialog/event.h"
 #include "platform/gl/gl.h"
 
-// The last row for an item counts.
+// If an item has several rows, the last one is used.
 static const VN_DialogEventStruct *rowFor(const VN_DialogEventStruct *rows, int item)
 {
     const VN_DialogEventStruct *found = nullptr;
@@ -49,7 +49,7 @@ int VN_manageDialog(int number, VN_DialogEventStruct *rows, VN_DialogStepFunc be
     return 1;
 }
 
-// The button that Return chooses now has a second outline.
+// Draws a second outline inside the button, but only if Return chooses it at present.
 void vn_dialogDefaultButtonMark(__VN_Dialog *dialog)
 {
     const VN_Scroll *item = vn_dialogItem(dialog, dialog->defaultItem);

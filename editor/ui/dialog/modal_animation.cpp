@@ -1,4 +1,5 @@
-// Open dialogs follow the animation: texts and boxes that show an animated parameter show its value at the current frame.
+// Updates open dialogs during animation: texts and check boxes for animated parameters show the values of the current
+// frame.
 
 #include <algorithm>
 #include <string>
@@ -49,7 +50,7 @@ struct Source {
 
 struct Value {
     float number = 0;
-    bool isAnimated = false; // by a curve or an expression
+    bool isAnimated = false; // true: the parameter has a curve or an expression
 };
 
 } // namespace
@@ -93,7 +94,7 @@ static Value valueOf(const Source &source, int fcvType)
             parameter.fcv || VN_edExprRelGetFromFcvID(vn_currentDict(), source.elem, fcvType)};
 }
 
-// Colours stand in the dialog by the model that the user chose. In others than RGB a curve of red moves all three numbers.
+// The dialog shows colours in the model that the user chose. Except in RGB, an animated red changes all three numbers.
 static Value componentOf(const Source &source, int fcvType, int red, int model)
 {
     const Value values[] = {valueOf(source, red), valueOf(source, red + 1), valueOf(source, red + 2)};
@@ -117,7 +118,7 @@ static Value valueShown(const Source &source, int fcvType)
     return valueOf(source, fcvType);
 }
 
-// The editors of materials and 3D textures have one set of sliders for several colours, and see to them by themselves.
+// The editors of materials and 3D textures use one set of sliders for several colours, and update it themselves.
 static bool isOfSelector(int fcvType)
 {
     return (fcvType >= VN_FCV_MATERIAL_AMBIENT_RED && fcvType <= VN_FCV_MATERIAL_SPECULAR_BLUE) ||

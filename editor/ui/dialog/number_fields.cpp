@@ -10,7 +10,7 @@
 static std::string shown(const vn_NumberField &field, float value)
 {
     char text[64];
-    if (field.unit != 1) { // a float has seven digits: after a conversion, what is behind them is chance
+    if (field.unit != 1) { // floats have seven digits, and a conversion leaves random digits behind them
         snprintf(text, sizeof text, "%.7g", double(value));
         value = vn_textToFloat(text);
     }

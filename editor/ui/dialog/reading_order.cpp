@@ -1,4 +1,5 @@
-// The order in which a person reads a dialog, from where its items stand: their numbers don't tell it
+// Finds the order in which the user reads the items of a dialog. Positions decide, since item numbers aren't in this
+// order
 
 #include <algorithm>
 
@@ -7,13 +8,13 @@
 #include "editor/ui/dialog/event.h"
 
 struct Placed {
-    int item, left, right, top, bottom; // top and bottom grow downwards
+    int item, left, right, top, bottom; // top and bottom increase downwards
     bool isLabel;
 };
 
 using Items = std::vector<Placed>;
 
-// Where a straight gap runs through all of them, from above or from the left, that is wider than so many pixels
+// Splits items at gaps that run straight through all of them, across or down, and are wider than `gap` pixels
 static std::vector<Items> cut(Items items, int Placed::*begin, int Placed::*end, int gap = 0)
 {
     std::stable_sort(items.begin(), items.end(),
@@ -31,7 +32,8 @@ static std::vector<Items> cut(Items items, int Placed::*begin, int Placed::*end,
     return parts;
 }
 
-// Blocks stand side by side with more room between them than the cells of a row have. Labels belong to what follows them.
+// Splits items into blocks that stand side by side. The gaps between blocks are wider than those inside a row. Labels
+// stay with the items that follow them.
 static std::vector<Items> cutIntoBlocks(const Items &items)
 {
     constexpr int BETWEEN_BLOCKS = 22;
@@ -44,7 +46,7 @@ static std::vector<Items> cutIntoBlocks(const Items &items)
     return blocks;
 }
 
-// Recursive X-Y cut: a block is read to its end before the one beside it, whether their rows meet or not.
+// Recursive X-Y cut: each block is read completely before the next one, even if their rows are at the same height.
 static void read(const Items &items, std::vector<int> *order)
 {
     const int betweenGroups = VN_screenRes == 1 ? 10 : 13;
@@ -59,7 +61,7 @@ static void read(const Items &items, std::vector<int> *order)
             read(part, order);
         return;
     }
-    for (const Items &part : parts) // they overlap
+    for (const Items &part : parts) // the items overlap, so they can't be split further
         for (const Placed &item : part)
             order->push_back(item.item);
 }

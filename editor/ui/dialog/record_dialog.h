@@ -6,14 +6,14 @@
 
 struct __VN_Dialog;
 
-// Dialogs whose items each show one value of a record. It changes only when the user accepts.
+// Dialogs in which each item shows a value of a record. The record changes only if the user accepts.
 //
 //     const vn_RecordField fields[] = {{3, &control.dither},                   // a check box
 //                                      {6, &control.noiseamt},                 // a text
-//                                      {8, &control.antalias, VN_CHOICE, 1}};  // a radio button: this one is 1
+//                                      {8, &control.antalias, VN_CHOICE, 1}};  // a radio button for the value 1
 //     vn_runRecordDialog(9230, fields);
 
-// VN_ENTRY: a pop-up shows the entry with that number, from 1; `choice` is the id of its menu
+// VN_ENTRY: the value is the number of a pop-up menu's entry, from 1; `choice` is the id of the menu
 enum vn_FieldKind { VN_VALUE, VN_CHOICE, VN_ENTRY };
 
 struct vn_RecordField {
@@ -21,21 +21,22 @@ struct vn_RecordField {
     std::variant<int16_t *, int32_t *, float *> value;
     vn_FieldKind kind = VN_VALUE;
     int choice = 0;
-    float unit = 1; // what one of the shown units is in the record: pi/180 for degrees
+    float unit = 1; // value in the record for one shown unit, such as pi/180 for degrees
 };
 
-// Whoever follows the items (`refresh`) hears only of what the user does
+// Doesn't call the `refresh` functions of the items: these report only changes by the user
 void vn_recordShow(__VN_Dialog *dialog, std::span<const vn_RecordField> fields);
 
-// 1 a choice of theirs was made
+// Handles a click on an item; 1: it was one of the choices
 int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item);
 
-// Greyed numbers stay as they are
+// Greyed numbers are not stored
 void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields);
 
-// A number that doesn't count now is greyed with its label and sliders, items `first` to `last`, and shows 0
+// Greys a number that has no effect at present, with its label and sliders (items `first` to `last`), and shows 0
 void vn_recordGrey(__VN_Dialog *dialog, const vn_RecordField &number, int first, int last, bool isGreyed);
 
-// 1 accepted. changed(dialog): before it is shown and after each click, to grey what doesn't count
+// Returns 1 if accepted. changed(dialog) is called before the dialog is shown and after each click, to grey items
+// without effect
 int vn_runRecordDialog(int number, std::span<const vn_RecordField> fields,
                        void (*changed)(__VN_Dialog *dialog) = nullptr);

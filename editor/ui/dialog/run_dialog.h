@@ -3,11 +3,12 @@
 #include "core/system/event.h"
 #include "editor/ui/dialog.h"
 
-// The loops that most dialogs need, and what their items do.
+// Event loops for most dialogs, and helpers for their items.
 
-// A dialog with OK as its first and Cancel as its second item: fill(dialog) before it is drawn, clicked(dialog, item) for all
-// other items, also for a text that was changed and left by whatever way, accept(dialog) when the user is content. Answers 1
-// then; 0 also without the dialog. `otherOk` is an item that is clicked and then accepts too
+// Runs a dialog whose first item is OK and whose second item is Cancel. fill(dialog) is called before the first
+// drawing, clicked(dialog, item) for all other items, also when a changed text is left in any way, and accept(dialog)
+// at the end if the user accepts. Returns 1 if accepted; 0 if cancelled, or if the dialog can't be opened. `otherOk`:
+// another item that is clicked and then accepts too
 template <class Fill, class Clicked, class Accept>
 int vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Accept &accept, int otherOk = 1)
 {
@@ -30,29 +31,29 @@ int vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Acc
     const bool accepted = item != CANCEL;
     if (accepted)
         accept(dialog);
-    dialog->changeHook = nullptr; // it draws what the caller has
+    dialog->changeHook = nullptr; // the hook draws data of the caller, which ends now
     VN_dialogClose(dialog);
     return accepted;
 }
 
-// One that is open already, until the user leaves it by one of these two items; false: cancelled. Its items can still be read
-// then. handle(dialog, item, data), for all others, may be null
+// Runs an open dialog until the user leaves it by one of these two items; false: cancelled. The items can still be read
+// afterwards. handle(dialog, item, data) is called for all other items; may be null
 using vn_ItemHandler = void (*)(__VN_Dialog *dialog, int item, void *data);
 bool vn_askDialog(__VN_Dialog *dialog, int accept, int cancel, vn_ItemHandler handle = nullptr,
                   void *data = nullptr);
 
 // ---- Items
 
-// Buttons of which one is chosen: `count` items from `first` on. Whoever holds it remembers the choice
+// Radio buttons: `count` items from `first` on. The record remembers the chosen one
 struct vn_Choice {
     int first, count;
     int chosen = 0;
 
     void show(__VN_Dialog *dialog) const;
-    bool take(__VN_Dialog *dialog, int item); // a click; false: on something else
+    bool take(__VN_Dialog *dialog, int item); // handles a click; false: it was on another item
 };
 
-// One button of a group goes on, the others off.
+// Switches one button of a group on and all others off.
 template <class Items>
 void vn_chooseRadio(__VN_Dialog *dialog, const Items &group, int chosen)
 {
@@ -74,7 +75,7 @@ inline int vn_flipItem(__VN_Dialog *dialog, int item)
     return on;
 }
 
-// What was typed beyond 0 to 1 is taken, and shown, as the nearest of them.
+// Reads a number from 0 to 1. Numbers outside this range are clamped, also in the field.
 inline float vn_shareOf(__VN_Dialog *dialog, int item)
 {
     const float typed = VN_getTexedFloat(dialog, item), share = typed > 0 ? std::min(typed, 1.0f) : 0;

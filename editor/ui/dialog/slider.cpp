@@ -1,4 +1,4 @@
-// Sliders: a bar as long as a number is large. Dragging it writes the number into the text edit that belongs to it.
+// Sliders: the length of the bar stands for a number. Dragging the bar writes the number into its text field.
 
 #include <math.h>
 
@@ -59,7 +59,7 @@ static void drag(__VN_Dialog *dialog, int item)
         return;
 
     const auto *edit = vn_dataOf<VN_TextEdit>(dialog, slider->textItem);
-    const float min = slider->min, max = slider->max; // its field may take any number
+    const float min = slider->min, max = slider->max; // the field may accept numbers outside this range
     const bool isHorizontal = scroll->type == VN_ITEM_HSLIDER,
                rounds = isHorizontal && edit && vn_fieldIsInteger(edit);
     const auto show = [&](float value) {
@@ -74,7 +74,8 @@ static void drag(__VN_Dialog *dialog, int item)
         return isHorizontal ? x - scroll->x1 : y - scroll->y1;
     };
 
-    // From its place at the press the bar follows each move, and so leaves its ends as soon as the pointer turns.
+    // The bar jumps to the pointer at the press, then follows its moves. So it leaves an end as soon as the pointer
+    // turns back.
     slider->pixelsPerUnit = float(length) / range;
     int at = position();
     float value = std::clamp(min + float(at) / slider->pixelsPerUnit, min, max);

@@ -1,5 +1,5 @@
-// Colour sliders: an item that is a small dialog in the dialog, with a slider for each component, the model in which these are
-// counted, and the palette. The colour itself stands in its texts.
+// Colour sliders: an item that contains a small dialog, with a slider for each component, the colour model, and the
+// palette. The texts of this dialog hold the colour.
 
 #include <string>
 #include <utility>
@@ -20,7 +20,7 @@ static constexpr vn_ColourFields FIELDS = {
 
 static void writeColour(__VN_Dialog *parts, int model, const VN_RGBA &colour)
 {
-    if (VN_Scroll *alpha = vn_dialogItem(parts, ALPHA)) { // who follows the colour hears of it once, below
+    if (VN_Scroll *alpha = vn_dialogItem(parts, ALPHA)) { // refresh functions are called only once, below
         const VN_DialogFunc refresh = std::exchange(alpha->refresh, nullptr);
         VN_setTexed(parts, ALPHA, std::to_string(colour.alpha).c_str());
         alpha->refresh = refresh;
@@ -36,7 +36,7 @@ void vn_colSlidersInit(VN_Scroll *item)
     if (!parts)
         return;
 
-    // Whoever draws the item places them first: until they are its own, nothing of them is drawn.
+    // The copied items are positioned by the drawing of the item, and must not be drawn before group->subDialog is set.
     vn_dialCopy(source, parts);
     parts->source = group;
     parts->active = -1;
@@ -65,7 +65,7 @@ void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour)
         writeColour(group->subDialog, group->colourModel, colour);
 }
 
-// The pop-up planes have no colours to show it in.
+// Paints the swatch; only in RGB mode, since the pop-up planes lack the colours.
 int vn_refreshLightArea(__VN_Dialog *parts)
 {
     if (parts->source)

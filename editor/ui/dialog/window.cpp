@@ -1,5 +1,5 @@
-// Dialogs on the screen. They lie over each other in the order in which they were opened. What is below needs no redrawing when one
-// closes: its planes, or its window, are its own.
+// Dialogs on the screen. They are stacked in the order of opening. Closing a dialog needs no redrawing of what is
+// below, since dialogs have planes or windows of their own.
 
 #include <algorithm>
 #include <string.h>
@@ -39,7 +39,7 @@ namespace
 struct OpenDialog {
     __VN_Dialog *dialog;
     bool isHidden;
-    int32_t rgbmode, rgbActive; // before it was opened
+    int32_t rgbmode, rgbActive; // values from before the dialog was opened
 };
 } // namespace
 
@@ -70,7 +70,7 @@ static bool isInMainWindow(const __VN_Dialog *dialog)
     return dialog->mode == MAIN_WINDOW;
 }
 
-// Nobody sees a dialog without the main window, nor answers it when no input can come.
+// Dialogs need the main window to be visible, and input to be answered.
 static bool canShow()
 {
     return !VN_standaloneRenderer && VN_sysid > 0 && inputPossible();
@@ -121,7 +121,7 @@ vn_DialogDrawing::vn_DialogDrawing(const __VN_Dialog *dialog)
     }
 }
 
-// Meanwhile a hook may have drawn elsewhere, or closed the dialog.
+// A hook may have drawn elsewhere or closed the dialog, so the window may no longer exist.
 vn_DialogDrawing::~vn_DialogDrawing()
 {
     winset(place);
@@ -158,13 +158,13 @@ static void handOnQuit()
 void VN_dialogEnd()
 {
     handOnQuit();
-    if (!openDialogs.empty()) // a number was typed beside them, and they go on
+    if (!openDialogs.empty()) // this was a text field over a value, and other dialogs are still open
         return;
     VN_dialogActive = 0;
     VN_unqueueKeyboard();
 }
 
-// What was typed before a dialog can be read must not answer it. What happened to windows still counts.
+// Input from before the dialog is visible must not answer it. Events of windows are kept.
 static void forgetInput()
 {
     std::vector<std::pair<int, int>> kept;
@@ -195,7 +195,8 @@ __VN_Dialog *VN_openDialog(int number)
     return VN_dialogOpen(number);
 }
 
-// While views or a dialog have windows of their own, these cover the pop-up planes of the main one.
+// If views or dialogs have their own windows, these cover the pop-up planes of the main window, so the dialog needs a
+// window too.
 static bool openWindow(__VN_Dialog *dialog)
 {
     if (!dialog->ownWindow && !VN_rgbActive) {
@@ -241,7 +242,7 @@ static void drawItems(__VN_Dialog *dialog)
         if (i + 1 == dialog->defaultItem)
             vn_dialogDefaultButtonMark(dialog);
     }
-    // Sliders come before or behind their texts: their frames are all there by now.
+    // Sliders are drawn last, since their text may come before or after them in the list.
     for (int i = 0; i < dialog->nitems; ++i) {
         const VN_Scroll &item = dialog->items[i];
         const auto *edit =
@@ -251,7 +252,8 @@ static void drawItems(__VN_Dialog *dialog)
     }
 }
 
-// The keys go to its first text, all of which the first of them replaces. A name goes before its prefix, which few have.
+// Makes the first text active and selects it, so that typing replaces it. A prefix is skipped if a name follows, since
+// most objects have no prefix.
 static void activateFirstText(__VN_Dialog *dialog)
 {
     int first = 0;
@@ -274,7 +276,7 @@ static void activateFirstText(__VN_Dialog *dialog)
     edit->selectionEnd = edit->text ? int32_t(strlen(edit->text)) : 0;
 }
 
-// As the user prefers: to the button that Return chooses, or to the middle
+// Moves the pointer as the user has configured: to the default button or to the middle of the dialog
 static void movePointer(const __VN_Dialog *dialog)
 {
     if (vn_mouse.dialogPlace == VN_POINTER_STAYS || VN_deviceUse)
@@ -391,7 +393,7 @@ void VN_dialogClose(__VN_Dialog *dialog)
 {
     const auto open = placeOf(dialog);
     if (open != openDialogs.end()) {
-        // One that was opened later still needs the flags, and puts these back in its turn.
+        // A dialog that was opened later still uses the present flags, and restores the earlier ones when it closes.
         const bool isLast = open + 1 == openDialogs.end();
         (isLast ? VN_rgbmode : open[1].rgbmode) = open->rgbmode;
         (isLast ? VN_rgbActive : open[1].rgbActive) = open->rgbActive;
@@ -436,7 +438,7 @@ void VN_dialogRefreshDrawOver()
     }
 }
 
-// ---- Who asks for them
+// ---- Finding dialogs
 
 int vn_dialIsOpenWinId(int window)
 {

@@ -1,4 +1,4 @@
-// What happens to an event before a module sees it: what concerns the windows and not the module is done here.
+// Handles events before the module gets them: those that concern only the windows end here.
 
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
@@ -26,7 +26,7 @@
 static constexpr int SCENE = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED;
 static constexpr int WHOLE = SCENE | VN_REFRESH_DECOR;
 
-// Buffer by buffer, each drawn anew
+// Draws both buffers one after the other
 static void refreshBoth(__VN_Grafport *view, int what)
 {
     VN_refreshSystem(view, nullptr, what | VN_REFRESH_SWAP);
@@ -45,7 +45,7 @@ static void redrawAsShown(__VN_Grafport *view)
 
     if (vn_isOverPicture(*view)) {
         refreshBoth(view, WHOLE);
-        // Their pictures share the overlay planes.
+        // Views over pictures share the overlay planes.
         for (__VN_Grafport *other = nullptr; VN_windowGetNextVisible(&other) && other != view;)
             if (vn_isOverPicture(*other))
                 refreshBoth(other, WHOLE);
@@ -83,7 +83,7 @@ void vn_handleUnstow()
     gl::gflush();
 }
 
-// A press in a dialog that stays open beside the module. The dialog reads the place of the press from the queue.
+// Handles a press in a dialog that stays open while the module runs. The dialog reads the position from the queue.
 static int handledByDialog(VN_Event *event)
 {
     for (__VN_Dialog &dialog : VN_systemDialog) {
@@ -97,7 +97,7 @@ static int handledByDialog(VN_Event *event)
     return 0;
 }
 
-// 1: nobody else needs to see it
+// Returns 1 if nothing else has to handle the event
 static int handled(VN_Event *event)
 {
     __VN_Grafport *view = static_cast<__VN_Grafport *>(event->data);

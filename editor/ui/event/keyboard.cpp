@@ -25,7 +25,7 @@
 
 using namespace gl;
 
-// The keys of held-key modes. The order is that of key combinations in memory and in the users' key files.
+// The keys of held-key modes. Key combinations are stored in this order, in memory and in the users' key files.
 static constexpr int modeKeys[] = {
     SPACEKEY,   ZKEY,         DKEY,          BACKSPACEKEY, SKEY,         IKEY,          TKEY,
     MKEY,       LEFTSHIFTKEY, RIGHTSHIFTKEY, RKEY,         UKEY,         OKEY,          PKEY,
@@ -38,7 +38,7 @@ static constexpr int modeKeys[] = {
     F8KEY,      F9KEY,        F10KEY,        F11KEY,       F12KEY,       F7KEY,
 };
 
-// What dialogs hear beside them: text keys, and the wheel of the mouse
+// Additional keys for dialogs: text keys and the mouse wheel
 static constexpr int textKeys[] = {
     PAD0,           PAD1,
     PAD2,           PAD3,
@@ -85,12 +85,12 @@ void VN_unqueueKeyboard()
         unqdevice(key);
 }
 
-// What the program was too busy to read means what it meant when it was done: a key counts as it was before the entries
-// that wait. Those of other keys that follow at once are overlooked: a combination goes down, and up, one key after the
-// other. `direction` is 1 or 0, down or up.
+// Finds the keys that were held when the next entry of the queue came: if the program was busy, many entries may wait.
+// The keys of a combination go down, and up, one after the other, so further keys that follow at once in the same
+// direction count too. `direction`: 1 down, 0 up.
 static void keysHeld(int keys[4], int pressed, int direction)
 {
-    std::set<int> held; // first as they are now: what happens meanwhile is found among the entries
+    std::set<int> held; // the present state; the entries are undone below
     for (int key : modeKeys)
         if (getbutton(key))
             held.insert(key);
@@ -108,7 +108,7 @@ static void keysHeld(int keys[4], int pressed, int direction)
             held.insert(entry->device);
     }
 
-    held.insert(pressed); // by a short tap
+    held.insert(pressed); // even if it was released at once
     int count = 0;
     for (int key : modeKeys)
         if (count < 4 && held.contains(key))
@@ -133,7 +133,7 @@ bool vn_heldModeWaits()
     return vn_startsHeldMode(entries[0].device, keys) != VN_KEYMODE_NIL;
 }
 
-// ---- Repetition of held keys: it would enter and leave modes ----
+// ---- Auto-repeat, which would enter and leave modes again and again ----
 
 static short userRepeat[2];
 static bool userRepeatKnown = false;
@@ -179,7 +179,7 @@ int vn_keyboardChar(int device, int character)
     return 1;
 }
 
-// ---- Quick keys that share their keys ----
+// ---- Quick keys with the same keys ----
 
 static int pendingQuickKey = -1, currentQuickKey = -1;
 
@@ -225,7 +225,7 @@ static void hideColourBox()
         vn_colorBoxHide();
 }
 
-// The keys of a combination never go down at the same moment.
+// The keys of a combination never go down at exactly the same moment.
 static void waitForOtherKeys()
 {
     VN_pause(0.03f);
@@ -255,7 +255,7 @@ int vn_keyDown(int device)
     const VN_TSupraMode mode = vn_findCurrentMode(device, keys, &modeLength);
     currentQuickKey = vn_findDirectKey(device, keys, &quickLength, 0);
     const bool isRepeated =
-        mode && mode == VN_supraMode; // the key is still held: what a click has told stays
+        mode && mode == VN_supraMode; // auto-repeat of a held key: messages of clicks stay
     if (!isRepeated)
         vn_statusUserGoesOn();
     if (mode != VN_supraMode)

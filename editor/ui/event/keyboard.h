@@ -1,31 +1,31 @@
 #pragma once
 
-// What the keys do, for the event reader. They are heard as devices, pressed and released; characters only serve
+// The keyboard, for the event reader. Keys are devices that are pressed and released; characters are only used in
 // dialogs.
 
-void VN_queueKeyboard();      // text keys and auto-repeat on: a dialog starts
-void VN_unqueueKeyboard();    // off: it ends
-void vn_qdeviceSupraMode();   // the keys of held-key modes are heard
-void VN_unqdeviceSupraMode(); // no more
+void VN_queueKeyboard();      // call when a dialog opens: queues text keys, and switches auto-repeat on
+void VN_unqueueKeyboard();    // call when it closes: the reverse
+void vn_qdeviceSupraMode();   // queues the keys of held-key modes
+void VN_unqdeviceSupraMode(); // stops queueing them
 
-int vn_keyDown(int device); // 0: Escape, which acts when it is released
+int vn_keyDown(int device); // 0: Escape, which acts at its release
 int vn_keyUp(int device);
 int vn_keyboardChar(int device, int character);
-void VN_keyboardToCar(int key, int shift, int caps, char *character); // '?' for keys without one
+void VN_keyboardToCar(int key, int shift, int caps, char *character); // '?' for keys without a character
 
-// Those that were held when the next entry of the queue came, as a _VN_supraKeysequence has them; the rest -1
+// Returns the keys that were held before the next entry of the queue, as in _VN_supraKeysequence; unused places are -1
 void vn_getKeySequence(int keys[4]);
-bool vn_heldModeWaits(); // the next entry is the press of a key that gives the clicks behind it a meaning
-void vn_setMnemonicMode(int type);   // while Alt or Ctrl is held, letters choose from the panel: VN_mnemonicsTypes
+bool vn_heldModeWaits(); // the next entry presses a key that changes the meaning of the clicks after it
+void vn_setMnemonicMode(int type);   // VN_mnemonicsTypes: letters choose from the panel while Alt or Ctrl is held
 
-// The user's auto-repeat is off while the program has the keys
+// Auto-repeat is off while the program has the keyboard; vn_restoreRepeat restores the user's setting
 void vn_disableRepeat();
 void vn_restoreRepeat();
-void vn_resetKeyboard(); // at exit
+void vn_resetKeyboard(); // call at exit
 
-// Several quick keys may have the same keys. They are repeated one after the other, one at each read, and a module that
-// is in the middle of a command puts them off.
-int VN_getCurrentSwiftKey(); // the one being repeated, -1 none
-int vn_quickKeyWaits();      // 1: there may be another one
-void vn_quickKeyNext();      // repeats it into VN_activeEvent
-void vn_quickKeyForget();    // other input came
+// Several quick keys may share the same keys. They are repeated one after the other, one for each read event. While the
+// module waits for clicks of a command, the remaining ones are postponed.
+int VN_getCurrentSwiftKey(); // the quick key that is being repeated; -1: none
+int vn_quickKeyWaits();      // 1: another quick key may follow
+void vn_quickKeyNext();      // writes the event of the next quick key into VN_activeEvent
+void vn_quickKeyForget();    // call when other input comes

@@ -1,4 +1,4 @@
-// The pointer follows the mouse or a digitising tablet.
+// The pointer can follow the mouse or a graphics tablet.
 
 #include "core/editor_calls.h"
 #include "core/system/question.h"
@@ -36,7 +36,7 @@ void vn_deviceMouse()
     VN_deviceUse = 0;
     attach(MOUSEX, MOUSEY, LEFTMOUSE, MIDDLEMOUSE, RIGHTMOUSE);
     for (const int button : {BPAD1, BPAD0, BPAD2, BPAD3})
-        qdevice(button); // a press on the tablet is still heard
+        qdevice(button); // presses on the tablet are still reported
 }
 
 bool vn_buttonHeld(int button)

@@ -1,4 +1,4 @@
-// The queue of the main window, read one entry at a time and turned into events.
+// Reads the queue of the main window, one entry at a time, and turns entries into events.
 
 #include <algorithm>
 #include <deque>
@@ -56,7 +56,7 @@ void VN_initEvent()
     VN_initSupraKeys();
 }
 
-// ---- Events that the program itself leaves for the next read ----
+// ---- Events that the program queues for itself ----
 
 static constexpr size_t MOST_PUSHED = 9;
 static std::deque<VN_Event> pushed;
@@ -68,7 +68,7 @@ void vn_pushQE(VN_EventType type, int value, int code, int x, int y, void *data)
         pushed.pop_back();
 }
 
-// ---- Raw entries ----
+// ---- Entries of the queue ----
 
 static bool isWindowEvent(int device)
 {
@@ -89,7 +89,7 @@ void vn_dropTypedAhead()
         gl::qread(nullptr);
 }
 
-// The window below the pointer gets the input, if it is the main one or a dialog's.
+// The window under the pointer gets the input if it is the main window or belongs to a dialog.
 static void inputChanged(int window)
 {
     short newest;
@@ -180,7 +180,7 @@ static void buttonDown(int device, int value)
     const int x = vn_tiedPosition(VN_coordx), y = vn_tiedPosition(VN_coordy);
     VN_mouseLog(device, value, x, y);
     vn_schematicPointerAt(x, y);
-    // In many modes each button means something else: two of them one after the other are two choices.
+    // In many modes the buttons do different things, so presses of two different buttons are no double click.
     lastPress.isDouble = device == lastPress.device &&
                          int(uint32_t(ticks()) - uint32_t(VN_timeClk)) < VN_doubleClickDelay &&
                          abs(x - lastPress.x) <= 1 && abs(y - lastPress.y) <= 1;
@@ -188,7 +188,7 @@ static void buttonDown(int device, int value)
     lastPress.device = device;
     lastPress.x = x;
     lastPress.y = y;
-    VN_timeClk = ticks(); // after what the press did, which may have taken long
+    VN_timeClk = ticks(); // set after the press was handled, which may have taken long
 }
 
 static void buttonUp(int device, int value)
@@ -199,7 +199,7 @@ static void buttonUp(int device, int value)
 
 // ---- Reading ----
 
-// A command that waits for clicks must not be cut short by a quick key.
+// Whether a command waits for clicks: quick keys must not interrupt it.
 static bool commandUnderWay()
 {
     switch (VN_active) {
@@ -246,7 +246,7 @@ VN_Event *vn_getNextEvent(int allowSwift)
     if (kind == VN_QUEUE_KEY_DOWN || kind == VN_QUEUE_KEY_UP || kind == VN_QUEUE_CHARACTER)
         VN_keyLog(event.device, value);
     if (kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN)
-        vn_statusUserGoesOn(); // with a key, vn_keyDown knows
+        vn_statusUserGoesOn(); // for keys, vn_keyDown decides this
     if (kind == VN_QUEUE_KEY_DOWN && vn_schematicHolds())
         vn_schematicPointerAt(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
     switch (kind) {
@@ -285,10 +285,11 @@ VN_Event *vn_getNextEvent(int allowSwift)
     return &event;
 }
 
-static bool escapeHasActed = false; // it stopped some work, and must not end the mode, too
+static bool escapeHasActed = false; // Escape has stopped some work, and must not end the mode as well
 
-// Nobody sees what a click hits while the program is busy. One with a held key is meant: it says what it is to do. So is
-// Escape, which is pressed and released while the picture of the last click is still being drawn.
+// Drops clicks that were made while the program was busy, since the user couldn't see what they hit. Clicks with a held
+// key stay, since the key says what they do. Escape stays too, if it was pressed while the last click was still being
+// handled.
 static void dropClicksAhead()
 {
     const bool endsMode = !std::exchange(escapeHasActed, false);
@@ -301,7 +302,7 @@ static void dropClicksAhead()
 
 VN_Event *VN_getMainEvent(int allowSwift)
 {
-    VN_gotcha = 0; // the record that somebody left is read over
+    VN_gotcha = 0; // an event that was left for the client is lost now
     VN_stopActivity();
     vn_statusWorkDone();
     if (!VN_supraMode && !VN_standaloneRenderer) {
@@ -317,13 +318,13 @@ VN_Event *VN_getMainEvent(int allowSwift)
         return nullptr;
 
     vn_followDisplay();
-    if (allowSwift) // else a command waits
+    if (allowSwift) // 0: a command waits for input
         vn_autosaveWhileIdle();
     vn_refreshChanged();
     VN_Event *event = vn_getNextEvent(allowSwift);
     while (event->device == gl::INPUTCHANGE && gl::qtest())
         event =
-            vn_getNextEvent(allowSwift); // the click for which the pointer came would count as typed ahead
+            vn_getNextEvent(allowSwift); // or the click that follows would count as typed ahead
     if ((event->type == VN_EVENT_REDRAW && vn_followDisplay()) || vn_eventFilter(event))
         event->type = VN_EVENT_NONE;
     return event;
@@ -334,7 +335,7 @@ VN_Event *VN_getEvent()
     return VN_getMainEvent(0);
 }
 
-// ---- Questions of long operations ----
+// ---- Checks during long operations ----
 
 int VN_mouseDown(int button)
 {
@@ -343,7 +344,7 @@ int VN_mouseDown(int button)
                                                      : VN_buttonRight);
 }
 
-// Asked in each pass of a drag: what the one before has changed is shown.
+// Loops that follow the pointer call this in each pass, so it also shows the changes of the last pass.
 bool vn_isPressed(int button)
 {
     vn_refreshNow();
@@ -364,7 +365,7 @@ static void putBack(const std::vector<Entry> &entries)
         gl::qenter(entry.device, entry.value);
 }
 
-// Escape stops as a button does. What the window system said meanwhile goes back into the queue.
+// Returns 1 if a button or Escape was pressed. Events of the window system go back into the queue.
 int VN_mouseInterrupt()
 {
     if (VN_standaloneRenderer)
@@ -379,7 +380,7 @@ int VN_mouseInterrupt()
         if (isWindowEvent(entry.device))
             kept.push_back(entry);
         if (entry.device == gl::ESCKEY && entry.value) {
-            // Its release would leave the dialog or mode that goes on after this.
+            // Waits for the release, which would otherwise close the dialog or mode that continues after this.
             while (gl::inputPossible() && gl::getbutton(gl::ESCKEY))
                 irix::pause(0.01);
             pressed = escaped = true;
@@ -443,13 +444,13 @@ void vn_getPressPlace(const __VN_Grafport *view, int *x, int *y)
     }
 }
 
-// ---- Places ----
+// ---- Zones of the screen ----
 
 VN_ScreenZones vn_screenZones;
 
 void VN_eventInitPos()
 {
-    // With normal letters and with small ones
+    // For the normal and for the small font
     static constexpr VN_ScreenZones zones[] = {
         {{1089, 1149, 55, 76}, {290, 360, 0, 24}, {130, 1089, 53, 76}, 130, 365},
         {{871, 919, 44, 59}, {260, 340, 0, 20}, {104, 871, 42, 59}, 130, 365},

@@ -1,4 +1,4 @@
-// A directory in an item of a dialog: its folders and files as icons
+// Shows a directory in an item of a dialog: its folders and files as icons
 
 #include <stdlib.h>
 #include <string.h>
@@ -33,7 +33,7 @@ static VN_Icontag kindOf(const char *suffix)
     return VN_ICONTAG_FILE;
 }
 
-// Each entry gets its VN_Icontag; what the filter leaves out goes.
+// Sets the VN_Icontag of each entry, and removes entries that don't match the filter.
 static void sortOut(VN_Textlist *list, const char *filter)
 {
     int kept = 0;
@@ -142,7 +142,7 @@ static __VN_Icon *newIcon(const VN_DirView *view, const std::string &path, int k
                : vn_pictIconMake(path.c_str(), action, value, view->filter);
 }
 
-// Pictures are large, and there may be thousands. False: the user had enough.
+// Returns false if the user stops the reading. Pictures are large, and there may be thousands.
 static bool readIcons(const VN_DirView *view, const std::string &directory, const VN_Textlist *list)
 {
     __VN_IconEnv *env = view->env;
@@ -173,7 +173,7 @@ int VN_dirViewOpenDir(VN_DirView *view, const char *path)
         return -1;
     }
 
-    const std::string directory = path; // it may be a text of the view or of an icon that goes now
+    const std::string directory = path; // a copy, since `path` may belong to the view or to an icon that is freed now
     vn_iconEnvFreeIcons(env);
     vn_iconEnvInitTidy(env);
     vn_iconEnvSetName(env, directory.c_str());

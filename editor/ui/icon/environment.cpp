@@ -1,4 +1,5 @@
-// The window that shows icons: the name above them, a message below, scroll bars at the left and the bottom
+// The window that shows icons, with the directory's name above, a message below, and scroll bars at the left and at the
+// bottom
 
 #include "editor/ui/icon/environment.h"
 
@@ -80,7 +81,7 @@ __VN_Icon *vn_iconEnvGetSelection(__VN_IconEnv *env)
 
 // ---- The window
 
-// A line of text has its place above and below.
+// Leaves room for a line of text above and below the icons.
 void vn_iconEnvLayOut(__VN_IconEnv *env)
 {
     const vn_OnIconWindow measuring(env);
@@ -93,11 +94,11 @@ void vn_iconEnvLayOut(__VN_IconEnv *env)
     env->frameSize = {float(env->frameRect.xmax - env->frameRect.xmin),
                       float(env->frameRect.ymax - env->frameRect.ymin)};
     vn_uiscrollPairModView(env->scrollPair, &env->visibleSize, &env->viewRect);
-    env->viewRect.xmax -= 2; // its outline ends where the bars do
+    env->viewRect.xmax -= 2; // so that the outline ends at the ends of the scroll bars
     env->viewRect.ymax -= 2;
 }
 
-// In the window of the dialog, with which it moves
+// Opens the window inside that of the dialog, so that it moves with the dialog
 static int openIn(int parent, VN_Irect place, const VN_RGB &background)
 {
     const int former = winget();
@@ -111,7 +112,7 @@ static int openIn(int parent, VN_Irect place, const VN_RGB &background)
         doublebuffer();
         gconfig();
         font(VN_irisf);
-        frontbuffer(1); // it is seen before the first icon is read
+        frontbuffer(1); // visible at once, before the first icon is read
         c3f(&background.red);
         clear();
         frontbuffer(0);

@@ -1,4 +1,4 @@
-// How files, folders and pictures look as icons, and what they stand for
+// The icons of files, folders and pictures: how they look, and the values that they return
 
 #include <stdlib.h>
 
@@ -33,7 +33,7 @@ static std::string framesOf(const VN_PictIcon *sequence)
     return std::to_string(sequence->first) + "-" + std::to_string(sequence->last);
 }
 
-// The name stands above the picture, the frames of a sequence below it.
+// The name is above the picture, and the frames of a sequence are below it.
 static VN_Irect extentOf(__VN_Icon *icon)
 {
     const VN_PictIcon *sequence = sequenceOf(icon);
@@ -45,7 +45,7 @@ static VN_Irect extentOf(__VN_Icon *icon)
 
 // ---- Drawing, from the icon's lower left corner
 
-// A box of two colours: the outer one is its line.
+// Draws a box with an outline.
 static void paper(int x1, int y1, int x2, int y2, const VN_RGB &fill, const VN_RGB &line)
 {
     c3f(&fill.red);
@@ -58,7 +58,7 @@ static void drawSheets(bool isPicture, const VN_RGB &fill, const VN_RGB &line)
 {
     for (const int back : {6, 3, 0})
         paper(6 - back, back, 50 - back, 54 + back, fill, line);
-    if (isPicture) { // a question mark
+    if (isPicture) { // draws a question mark
         constexpr int boxes[][4] = {{0, 0, 4, 4},    {0, 6, 4, 12},   {4, 10, 8, 14},
                                     {6, 12, 10, 20}, {-2, 18, 8, 22}, {-4, 16, 0, 20}};
         for (const auto &[x1, y1, x2, y2] : boxes)
@@ -95,7 +95,7 @@ static void drawFolder(const VN_RGB &fill, const VN_RGB &line)
     drawOutline(front, fill, line);
 }
 
-// Words of a picture count from the window's corner, whatever the matrix.
+// lrectwrite takes positions from the window's corner and ignores the matrix.
 static void drawPicture(const __VN_Icon *icon)
 {
     const vn_IconOffset offset = vn_iconEnvOffset(icon->env);
@@ -103,7 +103,7 @@ static void drawPicture(const __VN_Icon *icon)
     lrectwrite(x, y, x + icon->width - 1, y + icon->height - 1, icon->image);
 }
 
-// What is marked stands on a bar, so that it stays readable in any colours.
+// A marked text is drawn on a bar, so that it is readable with any colours.
 static void drawCentred(const __VN_Icon *icon, const char *text, int y, bool isMarked)
 {
     const int width = strwidth(text), x = (icon->width - width) / 2;
@@ -158,7 +158,7 @@ static __VN_Icon *newIcon(int kind, void *data, VN_IconActionFunc action, VN_Ico
     return icon;
 }
 
-// The picture in the file, or one for its kind; else there is room for sheets of paper.
+// Takes the file's own icon or the icon of its kind. Without any, it leaves room for the drawing of paper sheets.
 static void takePicture(__VN_Icon *icon, const char *path)
 {
     VN_PictureRGBA *picture = VN_getVantIcon(path);
@@ -212,7 +212,7 @@ __VN_Icon *vn_fileIconMake(const char *path, int kind, VN_IconActionFunc action,
     return icon;
 }
 
-// Without a filter the label still ends in "pic": no number, no sequence.
+// Without a filter the label keeps its suffix and so doesn't end in a number: it can't be a sequence.
 __VN_Icon *vn_pictIconMake(const char *path, VN_IconActionFunc action, VN_IconValueFunc value,
                            const char *filter)
 {
@@ -244,7 +244,7 @@ __VN_Icon *vn_pictIconMake(const char *path, VN_IconActionFunc action, VN_IconVa
     return icon;
 }
 
-// ---- What they stand for
+// ---- Values and actions
 
 void *VN_dirIconStdAction(__VN_Icon *icon, void *view)
 {

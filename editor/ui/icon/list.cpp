@@ -1,4 +1,4 @@
-// Icons in their list, where they lie, and what they do by kind
+// The list of icons, their arrangement, and their functions by kind
 
 #include <stdlib.h>
 
@@ -7,7 +7,7 @@
 #include "core/system/alloc.h"
 #include "editor/ui/icon/environment.h"
 
-// ---- The list: the first lies on top
+// ---- The list: the first icon is on top
 
 static void unlink(__VN_Icon *icon, __VN_IconEnv *env)
 {
@@ -56,7 +56,7 @@ void vn_iconEnvFreeIcons(__VN_IconEnv *env)
     env->head = env->tail = nullptr;
 }
 
-// Its frame doesn't count.
+// Only the inside of the picture counts, not its frame.
 __VN_Icon *vn_iconFindAt(__VN_Icon *head, float x, float y)
 {
     const auto isHit = [=](const __VN_Icon *icon) {
@@ -86,7 +86,7 @@ void vn_iconListBox(__VN_Icon *head, VN_Box *box)
 
 // ---- In rows, from the top
 
-static constexpr int GAP = 10, WIDEST = 100; // a row ends where an icon that wide may not fit any more
+static constexpr int GAP = 10, WIDEST = 100; // a row ends where an icon of this width might not fit
 
 void vn_iconEnvInitTidy(__VN_IconEnv *env)
 {
@@ -104,7 +104,7 @@ static void beginRow(__VN_IconEnv *env)
     env->tidyX = GAP;
 }
 
-// A long name that would be cut off begins a row.
+// An icon whose name would be cut off begins a new row.
 void vn_iconEnvTidyIcon(__VN_IconEnv *env, __VN_Icon *icon)
 {
     const vn_OnIconWindow measuring(env);

@@ -1,4 +1,4 @@
-// What the mouse does among icons, from a press to its release
+// Handles the mouse among icons, from a press to its release
 
 #include <algorithm>
 
@@ -24,7 +24,7 @@ static Point pointerIn(const __VN_IconEnv *env)
     return {at.x - env->windowRect.xmin, at.y - env->windowRect.ymin};
 }
 
-// Each move of the pointer until the release, drawn at the pace of the screen
+// Calls move(dx, dy) for each move of the pointer until the release, once for each frame of the screen
 template <typename Move>
 static void follow(__VN_IconEnv *env, Point from, Move move)
 {
@@ -39,7 +39,7 @@ static void follow(__VN_IconEnv *env, Point from, Move move)
     }
 }
 
-// Arrows go on while they are held, whether the pointer moves or not.
+// Arrows scroll while they are held, even if the pointer doesn't move.
 static void scroll(__VN_IconEnv *env, Point at)
 {
     vn_uiscrollPairDo(env->scrollPair, at.x, at.y);
@@ -52,7 +52,7 @@ static void scroll(__VN_IconEnv *env, Point at)
     }
 }
 
-// ---- A rectangle, by its corners in the window
+// ---- Selecting with a rectangle, given by its corners in the window
 
 static VN_Irect rectangleOf(Point a, Point b)
 {
@@ -104,9 +104,9 @@ static void toggleIn(__VN_IconEnv *env, const VN_Irect &area)
     VN_iconEnvDraw(env);
 }
 
-// ---- On an icon
+// ---- Presses on an icon
 
-// One that isn't selected yet becomes the only one.
+// If the icon isn't selected yet, all others are deselected.
 static void select(__VN_IconEnv *env, __VN_Icon *chosen)
 {
     for (__VN_Icon *icon = chosen->selected ? nullptr : env->head; icon; icon = icon->next)
@@ -155,7 +155,7 @@ __VN_Icon *vn_iconEnvHandleEvent(__VN_IconEnv *env, VN_Event *event)
     }
 
     select(env, icon);
-    if (event->type == VN_EVENT_DIALOG_DOUBLE) // the action may free the icon
+    if (event->type == VN_EVENT_DIALOG_DOUBLE) // `icon` must not be read after its action, which may free it
         return !icon->action || icon->action(icon, env->userData) ? icon : nullptr;
     follow(env, at, [env](int dx, int dy) { moveSelected(env, dx, dy); });
     return icon;

@@ -1,4 +1,4 @@
-// Numbered pictures of one name in one icon: which frames there are, as ranges without gaps
+// Numbered pictures with the same name in one icon. The existing frames are stored as ranges without gaps
 
 #include <stdlib.h>
 #include <string.h>
@@ -38,7 +38,7 @@ void vn_pictIconAddFrame(VN_PictIcon *icon, int frame)
 {
     int32_t *&start = icon->rangeStart, *&end = icon->rangeEnd;
     const int64_t number = frame;
-    int at = 0; // the first range that doesn't end well before it
+    int at = 0; // the first range that contains the frame, touches it, or lies behind it
     while (at < icon->rangeCount && end[at] < number - 1)
         ++at;
     if (at == icon->rangeCount || start[at] > number + 1) {
@@ -65,7 +65,7 @@ int VN_pictIconFrameInSeq(VN_PictIcon *icon, int frame)
     return 0;
 }
 
-// Files come in the order of their names: its sequence is one of the last.
+// Searches from the end: files are added in the order of their names, so the sequence is one of the last icons.
 int vn_pictIconAddToSeq(const char *path, __VN_IconEnv *env)
 {
     using Text = std::unique_ptr<char, void (*)(void *)>;

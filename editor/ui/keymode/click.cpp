@@ -1,4 +1,4 @@
-// What clicks in views do while keys are held. Which key does which stands in modes.cpp.
+// Clicks in views while keys are held. The table in modes.cpp assigns these functions to keys.
 
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
@@ -20,7 +20,7 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/devices.h"
 
-// Left the node, middle its branch, right the tree
+// The left button selects the node, the middle one its branch, the right one its tree
 static VN_SelectMode selectMode(const VN_Event &press)
 {
     return press.code == gl::LEFTMOUSE     ? VN_SELECT_NODE

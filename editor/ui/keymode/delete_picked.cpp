@@ -1,4 +1,4 @@
-// DELETE: away with what was clicked, with its branch, or with its whole tree, in one step of the undo history.
+// DELETE: deletes the clicked object, its branch or its whole tree, in one step of the undo history.
 
 #include "editor/ui/keymode/keys.h"
 
@@ -47,7 +47,7 @@ static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
     return true;
 }
 
-// False: it stays
+// Returns false if the object can't be deleted
 static bool deleteNode(const VN_Event &press, __VN_GrafNode *node)
 {
     switch (vn_kindOfNode(node->type)) {
@@ -71,7 +71,8 @@ static bool deleteNode(const VN_Event &press, __VN_GrafNode *node)
     }
 }
 
-// What the press meant may lie behind something else. "" where it meant a part of an object
+// Returns the name of the object that the press deletes, which may be another one than `node`; "": only a part of an
+// object
 static std::string nameOfPicked(const VN_Event &press, __VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);

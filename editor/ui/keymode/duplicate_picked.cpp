@@ -1,4 +1,4 @@
-// COPY: another of what was clicked.
+// COPY: duplicates the clicked object.
 
 #include "editor/ui/keymode/keys.h"
 
@@ -26,7 +26,7 @@ static void refuse(const char *reason)
     VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
 }
 
-// Only the copy stays selected, unless several objects may be.
+// In single selection, only the copy will be selected.
 static void leaveSelection()
 {
     const VN_GrafList *list = vn_currentGrafList();

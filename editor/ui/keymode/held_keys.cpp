@@ -1,5 +1,5 @@
-// Which keys switch the held-key modes on: those that the user has set, and those of the factory. What the modes mean
-// stands in modes.cpp.
+// The keys that switch held-key modes on: the user's settings and the factory settings. modes.cpp defines what the
+// modes do.
 
 #include "core/editor_calls.h"
 #include "editor/ui/keymode/keys.h"
@@ -23,7 +23,7 @@ namespace
 struct FactoryMode {
     const char *token;
     const char *description;
-    int idKey, side; // the group of the panel that is lit, VN_PanelGroup
+    int idKey, side; // VN_PanelGroup: the panel group that is lit
     _VN_supraKeysequence keys;
     const char *text;
     _VN_supraKeysequence otherKeys = vn_noKeys;
@@ -179,7 +179,7 @@ static bool hasKeys(const VN_SupraKey &mode, const _VN_supraKeysequence &keys)
                        [&](const _VN_supraKeysequence &own) { return vn_areSameKeys(own, keys); });
 }
 
-// Whether the user has given these keys to another mode. Some modes share them from the factory.
+// Whether the user has given these keys to another mode. Some modes share keys in the factory settings.
 static bool isTaken(const ModeTable &ofUser, const _VN_supraKeysequence &keys)
 {
     for (int mode = 0; mode < VN_KEYMODE_COUNT; ++mode)
@@ -254,14 +254,14 @@ void VN_SupraKeyEnable()
     vn_supraDisabled = 0;
 }
 
-// ---- Menu entries that do the same as a mode: their keys stand beside them ----
+// ---- Menu entries that do the same as a mode, and show its keys ----
 
 void vn_supraSetMenuShortcuts()
 {
     static constexpr struct {
         VN_TSupraMode mode;
         const char *command;
-        const char *heldFor = nullptr; // pressed alone such a key does nothing
+        const char *heldFor = nullptr; // what the mouse does while the key is held; by itself such a key does nothing
     } entries[] = {
         {VN_KEYMODE_SELECT, "toggle selection", "click"},
         {VN_KEYMODE_DELETE, "delete selection", "click"},
@@ -286,7 +286,7 @@ void vn_supraSetMenuShortcuts()
     VN_setKbShortcuts(nullptr, 0);
 }
 
-// ---- Names of keys, as the user's key file has them ----
+// ---- Names of keys in the user's key file ----
 
 static const struct {
     int device;
@@ -372,7 +372,7 @@ const char *VN_supraKey2SupraString(int device)
     return nullptr;
 }
 
-// ---- Keys that are down ----
+// ---- Held keys ----
 
 int vn_sequenceLength(const _VN_supraKeysequence &keys)
 {

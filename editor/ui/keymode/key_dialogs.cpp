@@ -1,4 +1,4 @@
-// The lists of held keys and of quick keys, in which the user changes them.
+// The dialogs in which the user changes held keys and quick keys.
 
 #include "editor/ui/keymode/keys.h"
 
@@ -16,7 +16,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
 
-using enum dialogs::quick_keys::Item; // both; LAST: back to the factory's keys, or away with one
+using enum dialogs::quick_keys::Item; // for both dialogs; LAST restores the factory keys, or deletes a quick key
 
 static constexpr size_t LABEL_WIDTH = 40;
 
@@ -27,7 +27,8 @@ static std::string listRow(const std::string &label, const char *keys)
     return row + (label.empty() ? "   " : " : ") + keys;
 }
 
-// Both lists work alike: a row is chosen, then a button acts on it; a double click means the first button.
+// Runs the dialog of a list: the user selects a row, and a button acts on it. A double click stands for the first
+// button.
 template <class Show, class Act>
 static void runList(__VN_Dialog *dialog, vn_TextRows &rows, bool lastNeedsRow, Show show, Act act)
 {
@@ -94,7 +95,7 @@ void VN_supraDialog()
         for (int mode = VN_KEYMODE_SELECT; mode < VN_KEYMODE_COUNT; ++mode) {
             for (int sequence = 0; sequence < VN_SEQUENCES_OF_MODE; ++sequence) {
                 const char *keys = modes[mode].keyTexts[sequence];
-                if (!*keys && sequence > 0) // a mode without keys can get some
+                if (!*keys && sequence > 0) // the first row of a mode can get keys
                     continue;
                 shown.push_back({mode, sequence});
                 texts.push_back(listRow(sequence == 0 ? modes[mode].description : "", keys));
@@ -126,7 +127,7 @@ static bool deleteQuickKey(int key, const std::string &description)
     if (VN_systemWarning(question.c_str(), "Please Confirm:", "") != 1)
         return false;
 
-    // What else acts like the entry shows its keys there again.
+    // Other quick keys for the same entry show their keys again afterwards.
     vn_quickKeyShow(*vn_quickKey(key), "");
     vn_quickKeyDelete(key);
     vn_supraSetMenuShortcuts();

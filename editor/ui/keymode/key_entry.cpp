@@ -1,4 +1,4 @@
-// The dialog in which keys are chosen: a button for each, at most four at a time.
+// The dialog for choosing a key combination: it has a button for each key, and up to four can be on.
 
 #include "editor/ui/keymode/keys.h"
 
@@ -39,12 +39,12 @@ class KeyEntry
     __VN_Dialog *dialog;
     std::string title;
     bool forQuickKey;
-    std::vector<int> on; // items, in their order
+    std::vector<int> on; // items, in ascending order
 };
 
 } // namespace
 
-// From item FIRST_KEY on. Those of the arrows, Escape, Return and Backspace are left for the system.
+// The keys of the buttons, from item FIRST_KEY on. Arrows, Escape, Return and Backspace are reserved for the program.
 static constexpr int buttonKeys[] = {
     LEFTCTRLKEY, LEFTALTKEY, LEFTSHIFTKEY, AKEY,         BKEY,        CKEY,          DKEY,    EKEY,
     FKEY,        GKEY,       HKEY,         IKEY,         JKEY,        KKEY,          LKEY,    MKEY,
@@ -72,7 +72,7 @@ static bool isFunctionKey(int item)
     return item >= itemOfKey(F1KEY) && item <= itemOfKey(F12KEY);
 }
 
-// ---- Who has these keys already? ----
+// ---- Conflicts with other keys ----
 
 static const char *quickKeyWith(const _VN_supraKeysequence &keys)
 {
@@ -127,7 +127,7 @@ std::string KeyEntry::text() const
     return all;
 }
 
-// Alt with a function key is the desktop's.
+// The desktop uses Alt with function keys, so they can't be combined.
 void KeyEntry::toggle(int item)
 {
     if (isOn(item)) {
@@ -174,7 +174,7 @@ int KeyEntry::run()
     while (const VN_Event *event = VN_dialogHandleEvent(dialog)) {
         int item = event->code;
         if (event->type == VN_EVENT_DIALOG_NONE)
-            item = item == -1 ? itemOfKey(event->value) : -1; // a key that was typed; the press of a button
+            item = item == -1 ? itemOfKey(event->value) : -1; // a typed key; or the press of a button, which is ignored
         else if (item == OK || item == CANCEL || item == OK_AND_SAVE)
             return item;
         if (item < FIRST_KEY || item > LAST_KEY || VN_getStateGhost(dialog, item) == VN_STATE_GHOSTED)

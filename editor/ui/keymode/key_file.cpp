@@ -1,4 +1,4 @@
-// The commands that save and load the user's keys.
+// Saves and loads the user's key file.
 
 #include "editor/database/chosen_file.h"
 #include "editor/ui/keymode/keys.h"
@@ -50,7 +50,7 @@ int vn_userKeysLoad()
     VN_initSupraKeys();
     if (VN_userPrefFileLoadPath(chosen->file.c_str()))
         return 1;
-    if (errno != ENOENT) // who never changed a key has none
+    if (errno != ENOENT) // users who have never changed a key have no key file
         tellFailure(chosen->file);
     VN_defaultSupraKeys();
     return 0;

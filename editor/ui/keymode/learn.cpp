@@ -1,4 +1,4 @@
-// Teaching a quick key: the user does what it is to repeat, then chooses its keys.
+// Defining a quick key: the user does the action that it will repeat, then chooses the keys.
 
 #include "editor/ui/keymode/keys.h"
 
@@ -22,7 +22,7 @@
 
 static constexpr int LEARNING_CURSOR = 13;
 
-// ---- What the key will do, in words ----
+// ---- Description of the action ----
 
 static const char *viewPartName(int part)
 {
@@ -47,7 +47,7 @@ static std::string viewDescription(const VN_Event &event)
     return std::string("View ") + letter + " / " + viewPartName(event.value);
 }
 
-// The way through the menus: "Get/Primitives/Cube". Empty: nobody could tell what it is
+// Returns the path through the menus, such as "Get/Primitives/Cube"; empty: the action has no description
 static std::string panelDescription(const VN_Event &event)
 {
     const auto *group = static_cast<const VN_Group *>(event.data);
@@ -73,14 +73,14 @@ static std::string panelDescription(const VN_Event &event)
     return description;
 }
 
-// ---- Waiting for something to repeat ----
+// ---- Waiting for the action ----
 
 static bool isFromTransformGroup(const VN_Event &event)
 {
     return (event.type == VN_EVENT_GROUP || event.type == VN_EVENT_CONTROL) && isTransformGroup(event.value);
 }
 
-// A button that opens a menu is only on the way to something.
+// Pressing a button that opens a menu is no complete action.
 static bool opensMenu(const VN_Group *group)
 {
     return group && group->count > 0 &&
@@ -94,12 +94,12 @@ static bool canBeRepeated(const VN_Event &event)
            (event.type == VN_EVENT_LEARNED && event.value != 0);
 }
 
-// Null: given up
+// Returns null if the user gives up
 static const VN_Event *waitForAction()
 {
     while (VN_Event *event = vn_getNextEvent(0)) {
         if (event->type == VN_EVENT_QUIT) {
-            gl::qenter(gl::WINQUIT, VN_sysid); // for the module's client, which reads next
+            gl::qenter(gl::WINQUIT, VN_sysid); // the module's client reads it next
             return nullptr;
         }
         if (event->type == VN_EVENT_FASTKEY && event->code == VN_KEYMODE_ESCAPEMODE)
@@ -140,7 +140,7 @@ void vn_learnDirectKey()
     VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
 }
 
-// ---- Keys for it ----
+// ---- Choosing the keys ----
 
 bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAction &action)
 {
@@ -150,7 +150,7 @@ bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAc
     std::string text;
     const int answer = vn_getKeyDialog(description, &keys, &text, true);
     if (VN_activeEvent)
-        VN_activeEvent->type = VN_EVENT_NONE; // it was shown, not meant
+        VN_activeEvent->type = VN_EVENT_NONE; // the action was only a demonstration
     if (answer == dialogs::key_entry::CANCEL || text.empty())
         return false;
 
@@ -159,7 +159,7 @@ bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAc
     VN_DirectKey *record = vn_quickKey(key);
     record->menuId = action.menuId;
     record->menuSelection = action.menuSelection;
-    record->module = module; // whose panel has the group
+    record->module = module; // the module whose panel has the group
     record->keys = keys;
     record->group = action.group;
     record->type = action.type;

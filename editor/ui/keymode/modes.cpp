@@ -1,4 +1,4 @@
-// What the held keys mean: the table at the end has a row for each mode. Which keys are held for it stands in held_keys.cpp.
+// The meaning of the held-key modes: the table at the end has a row for each mode. held_keys.cpp has the keys.
 
 #include <algorithm>
 #include <iterator>
@@ -47,25 +47,25 @@ namespace
 {
 
 struct Help {
-    const char *status = nullptr; // null: all stays as it is
+    const char *status = nullptr; // null: the status area stays as it is
     const char *left = "", *middle = "", *right = "";
 };
 
 struct Click {
-    int needs = 0;                          // of VN_KEYS_, what a command has to allow
-    void (*act)(VN_Event *press) = nullptr; // null: it means what it does without the key
-    const char *refusal = nullptr;          // told in a spreadsheet, where these keys do nothing
+    int needs = 0;                          // VN_KEYS_: a command must allow this
+    void (*act)(VN_Event *press) = nullptr; // null: the click does what it does without the key
+    const char *refusal = nullptr;          // shown in spreadsheets, where the mode has no effect
 };
 
-// Some modes act as their keys go down or up, some while they are held. What may take long or ask is left to the running
-// module: `enter` sends it a fast key, and it comes back for the command.
+// Some modes act when their keys go down or up, others while they are held. Actions that take long or ask questions are
+// done by the running module: `enter` sends it a fast key, and the module then calls `command`.
 struct Mode {
     VN_TSupraMode mode;
     Help help = {};
-    void (*showHelp)() = nullptr; // in its place, where more than the key decides
+    void (*showHelp)() = nullptr; // used instead of `help` if the text depends on more than the mode
     void (*enter)(VN_TSupraMode mode) = nullptr;
     void (*command)(const VN_Event &key) = nullptr;
-    Click click = {}; // in a view
+    Click click = {}; // for clicks in views
     void (*leave)() = nullptr;
 };
 
@@ -118,14 +118,14 @@ static void showCopyHelp()
     }
 }
 
-// Names what holding the key will give
+// Names the state that holding the key will set
 static void showUpdateHelp()
 {
     VN_statusDisplayMessage(VN_glbManip.interactiveUpdate ? "Non-Interactive Update" : "Interactive Update",
                             VN_SEVERITY_STATUS);
 }
 
-// ---- Keys that the running module acts on ----
+// ---- Keys that the running module handles ----
 
 static void send(VN_TSupraMode mode)
 {
@@ -142,7 +142,7 @@ static void sendAs(VN_TSupraMode)
     send(Other);
 }
 
-// By keys of the animation, where the play box is set so
+// Steps by frames, or by keys of the animation if this is on in the play box
 template <VN_TSupraMode ToKey>
 static void sendStep(VN_TSupraMode mode)
 {
@@ -190,7 +190,7 @@ static void selectByName(const VN_Event &)
     vn_refreshAll();
 }
 
-// In all views, while VN_supraMode says so
+// Frames one view, or all views if VN_supraMode, which VN_autozoom reads, is one of the ...ALL modes
 template <bool AllNodes>
 static void frame(const VN_Event &)
 {
@@ -206,7 +206,7 @@ static void sendMemoCamera(VN_TSupraMode mode)
         return;
     VN_viewGrafportSelect(VN_activeCanvas, event, gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
     if (event->type == VN_EVENT_NONE)
-        return; // over no view
+        return; // the pointer is over no view
     send(VN_KEYMODE_MEMOCAM1);
     event->value = memoCameraKeys[mode - VN_KEYMODE_MEMOCAM1];
     event->x = event->y = 0;
@@ -227,7 +227,7 @@ static void recallMemoCamera(const VN_Event &key)
 
 // ---- Keys that act as they go down or up ----
 
-// The mode box writes help of its own.
+// Shows the mode's help last, since refreshing the mode box writes help too.
 static void showSelecting(VN_TSupraMode mode)
 {
     VN_modeBoxRefresh();
@@ -283,13 +283,13 @@ static void endMode()
 template <VN_SelectOper Oper>
 static void select(VN_Event *press)
 {
-    VN_displayStatus(""); // it named what was selected before
+    VN_displayStatus(""); // clears the name of the former selection
     vn_selectPicked(press, Oper);
 }
 
 static void tag(VN_Event *press)
 {
-    vn_showPart(VN_SHOWN_TAGS, 1); // or nobody would see them
+    vn_showPart(VN_SHOWN_TAGS, 1); // tagged points must be visible
     vn_tagRectangle(press);
 }
 
@@ -442,7 +442,7 @@ static constexpr Mode modes[] = {
      .leave = flipUpdateBack},
     {.mode = VN_KEYMODE_CUSTOM_LAYOUT,
      .showHelp = vn_winCusLayDispMsg,
-     .click = {VN_KEYS_ALL, doNothing}, // the handle between the views has taken those that are meant
+     .click = {VN_KEYS_ALL, doNothing}, // clicks on the handle between views are already handled there
      .leave = vn_winCusLayClear},
     {.mode = VN_KEYMODE_RAYCASTPOLYGON,
      .help = {"Raycast Polygon Selection", "Select Polygon", "Unselect Polygon", "Toggle Polygon"},
@@ -465,7 +465,7 @@ static const Mode &modeOf(int mode)
     return modes[mode > VN_KEYMODE_NIL && mode < VN_KEYMODE_COUNT ? mode : VN_KEYMODE_NIL];
 }
 
-// ---- Who asks it ----
+// ---- Functions that use the table ----
 
 void VN_displayMessages(VN_TSupraMode mode)
 {
@@ -475,7 +475,7 @@ void VN_displayMessages(VN_TSupraMode mode)
     row.showHelp ? row.showHelp() : show(row.help);
 }
 
-// While it is on, clicks or the mouse mean something else. The others act as their keys go down
+// Whether the mode changes clicks or moves of the mouse while it is on. Other modes act when their keys go down
 static bool lasts(const Mode &row)
 {
     return row.click.act || row.enter == flipUpdate;
@@ -544,7 +544,7 @@ int VN_checkSupra(VN_Event *event, int allowed)
         click.needs != VN_KEYS_HISTORY) {
         if (click.refusal)
             VN_statusDisplayMessage(click.refusal, VN_SEVERITY_WARNING);
-        return click.needs != VN_KEYS_SELECT; // it selects its own cells
+        return click.needs != VN_KEYS_SELECT; // spreadsheets handle selecting themselves
     }
     if (allowed & click.needs)
         click.act(event);

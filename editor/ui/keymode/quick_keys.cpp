@@ -1,4 +1,4 @@
-// Quick keys: the table of what the user taught, finding one by the held keys, and repeating it.
+// Quick keys: the user's table, finding a quick key by the held keys, and repeating its action.
 
 #include "core/model/active_module.h"
 #include "editor/ui/keymode/keys.h"
@@ -175,7 +175,7 @@ int VN_getQuickType(int key)
     return record ? record->type : -1;
 }
 
-// Other events, as a damaged key file may ask for, would quit the module or worse.
+// Other types, which a damaged key file may contain, could end the module or do worse.
 void VN_setQuickType(int key, int type)
 {
     VN_DirectKey *record = vn_quickKey(key);
@@ -183,7 +183,7 @@ void VN_setQuickType(int key, int type)
         record->type = static_cast<VN_EventType>(type);
 }
 
-// ---- What a key belongs to: a group of its module's panel, or a view ----
+// ---- The object of a quick key: a panel group of its module, or a view ----
 
 static VN_Canvas *canvasNumbered(int number)
 {
@@ -275,7 +275,7 @@ int VN_handleDirectKey(int key)
         event->y = record->y;
         event->code = record->menuSelection;
         event->value = 1;
-        gl::qenter(record->menuSelection, 4); // the button is released again
+        gl::qenter(record->menuSelection, 4); // simulates the release of the button
         vn_viewSelectHandle(event, record->x, record->y, static_cast<VN_ViewPart>(record->menuId),
                             static_cast<__VN_Grafport *>(record->group));
     }

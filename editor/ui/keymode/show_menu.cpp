@@ -6,10 +6,10 @@
 #include "core/model/view.h"
 #include "editor/ui/keymode.h"
 
-// How far an entry reaches, in the order of VN_ShownPart
+// What has to be redrawn for each part, in the order of VN_ShownPart
 enum Reach {
     NOTHING,
-    SELECTED, // objects alone
+    SELECTED, // only selected objects
     SCENE,
     SCENE_AND_GRID
 };
@@ -28,11 +28,11 @@ static constexpr int reaches[VN_SHOWN_PARTS] = {
     SCENE,          // surfaces
     SCENE_AND_GRID, // skeletons
     SCENE_AND_GRID, // controls
-    NOTHING,        // what was changed
-    SCENE,          // of unselected objects: points
-    SCENE,          // lines
-    SCENE,          // tags
-    SCENE,          // cones
+    NOTHING,        // changes by commands
+    SCENE,          // points of unselected objects
+    SCENE,          // lines of unselected objects
+    SCENE,          // tags of unselected objects
+    SCENE,          // cones of unselected objects
 };
 
 static void refresh(int reach)

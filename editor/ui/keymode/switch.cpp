@@ -1,4 +1,4 @@
-// From the keys that are down to the mode that they switch on.
+// Finds the mode that the held keys switch on.
 
 #include "editor/ui/canvas.h"
 #include "editor/ui/event/keyboard.h"
@@ -6,11 +6,11 @@
 
 VN_TSupraMode VN_supraMode = VN_KEYMODE_NIL;
 
-// The longest sequence wins, but before all others one with the key that was just pressed.
+// Sequences with the key that was just pressed come before all others; among these, the longest one is used.
 VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count)
 {
     if (vn_supraDisabled)
-        return VN_KEYMODE_ESCAPEMODE; // ends whatever loop the command runs
+        return VN_KEYMODE_ESCAPEMODE; // ends the loop of a command
 
     const VN_SupraKey *modes = VN_getSupraKeyStruct();
     const _VN_supraKeysequence *best = nullptr;
@@ -47,7 +47,7 @@ int vn_deactivateSupraMode(VN_TSupraMode mode)
     if (vn_isModeHeld(mode, held))
         return 1;
 
-    // Clears VN_supraMode, so that a mode with a group in the panel needs no leaving.
+    // Also clears VN_supraMode, so vn_leaveSupraMode has nothing to do for modes with a panel group.
     if (VN_getSupraKeyStruct() && VN_getSupraIdKey(mode) != -1)
         VN_deactiveSupraMode(VN_getSupraIdKey(mode), VN_getSupraSide(mode));
     vn_leaveSupraMode(VN_supraMode);

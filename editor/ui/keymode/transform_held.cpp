@@ -1,4 +1,4 @@
-// Scale, rotate, translate while their key is held: the mouse buttons choose the axes.
+// Scales, rotates or translates while the key is held. The mouse buttons choose the axes.
 
 #include "core/editor_calls.h"
 #include "core/system/event.h"
@@ -50,7 +50,8 @@ static void waitWhile(Condition condition)
     }
 }
 
-// Left and middle together ask for numbers. The second goes down a little later, before the pointer moves.
+// Pressing the left and the middle button together asks for numbers. The second button may go down a little later, but
+// before the pointer moves.
 static bool asksNumbers(const VN_Event &press)
 {
     bool left = false, middle = false;

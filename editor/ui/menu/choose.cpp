@@ -1,4 +1,4 @@
-// The user chooses from an open menu, with the mouse or the keys. While a menu is open, everything else waits.
+// The user chooses from an open menu with the mouse or with keys. Everything else waits while a menu is open.
 
 #include <ctype.h>
 
@@ -33,21 +33,21 @@
 
 using namespace gl;
 
-// Menus whose toggles act at once, while the menu stays open
+// In these menus, a toggle acts at once and the menu stays open
 enum : int { SHOW_MENU = 150, CHANNEL_MENU = 6512, TAKE_MENU = 6519 };
 
 namespace
 {
 
 struct Selection {
-    __VN_Menu *menu; // the deepest open one
-    int row;         // under the highlight; the menu's current entry follows when it is chosen
+    __VN_Menu *menu; // the deepest open submenu
+    int row;         // the highlighted row; it becomes the menu's current entry when it is chosen
     VN_Event *event;
-    bool byLetter = false;   // Alt or Ctrl is held: underlined letters choose at once
-    bool stowed = false;     // the main window is an icon: nothing follows the mouse
-    int y = -1;              // of the pointer, last seen
-    bool opening = true;     // nothing was pressed since, and the pointer stands where the menu put it
-    bool wasPressed = false; // a button, since the menu opened
+    bool byLetter = false;   // Alt or Ctrl is held: letters choose by the underlined mnemonics
+    bool stowed = false;     // the main window is an icon, so the highlight doesn't follow the mouse
+    int y = -1;              // last known position of the pointer
+    bool opening = true;     // nothing was pressed yet, and the pointer is where the menu has put it
+    bool wasPressed = false; // a button was pressed since the menu opened
     double opened = irix::now();
     bool over = false;
 };
@@ -82,7 +82,7 @@ static void highlight(Selection &s, int row)
     s.row = row;
 }
 
-// As a key does it: the pointer goes along, else it would take the highlight back.
+// For highlighting by keys: moves the pointer too, or it would take the highlight back.
 static void goTo(Selection &s, int row)
 {
     highlight(s, row);
@@ -105,7 +105,7 @@ static int rowAt(const __VN_Menu *menu, int y)
     return row < 0 ? 0 : row >= menu->count ? menu->count - 1 : row;
 }
 
-// Follows the pointer, entry by entry, until there is something to read. Beside the menu it points to nothing new.
+// The highlight follows the pointer, entry by entry, until there is an event. Outside the menu, it stays where it is.
 static void followPointer(Selection &s)
 {
     if (vn_silentMode() || s.stowed)
@@ -141,7 +141,7 @@ static VN_EventType choiceType(const VN_MenuEntry &entry)
     return entry.kind == VN_MENU_PLAIN || entry.kind == VN_MENU_TOGGLE ? VN_EVENT_MENU : VN_EVENT_OTHER;
 }
 
-// The menus forget the way that led nowhere: the middle button repeats what was chosen last.
+// Restores the last choice of all menus, since the middle button repeats it.
 static void giveUp(Selection &s)
 {
     for (__VN_Menu *open = s.menu; open; open = open->parent)
@@ -150,7 +150,7 @@ static void giveUp(Selection &s)
     s.over = true;
 }
 
-// Calls the function that fills the menu anew. The last choice stays what it was, if it is still there.
+// Calls the function that fills the menu. The last choice is kept if its entry still exists.
 static void fill(__VN_Menu *menu)
 {
     std::vector<std::string> chosen;
@@ -170,7 +170,7 @@ static void fill(__VN_Menu *menu)
     }
 }
 
-// Its size may change.
+// Places the menu again, since its size may change.
 static void build(__VN_Menu *menu)
 {
     if (menu->build)
@@ -203,7 +203,7 @@ static void leaveMenu(Selection &s)
     s.row = s.menu->current;
 }
 
-// What it switches is drawn anew, below the menu and not into its planes.
+// The toggle redraws a part of the screen, so the menu is hidden meanwhile and drawing goes to the normal planes.
 static void toggleAtOnce(__VN_Menu *menu, int entry)
 {
     for (__VN_Menu *open = menu; open; open = open->parent)
@@ -247,7 +247,8 @@ void VN_popupFindLastSelect(__VN_Menu *menu, VN_EventType *type, int *menuId, in
     *custom = last.custom ? 1 : 0;
 }
 
-// A short click on a menu's button only opens it: who deletes by the entry below the pointer must have meant it.
+// A short click on a menu's button only opens the menu. It must not choose the entry that is now under the pointer,
+// such as a deletion.
 static bool isOpeningClick(Selection &s, int device)
 {
     constexpr double longest = 0.4;
@@ -256,7 +257,7 @@ static bool isOpeningClick(Selection &s, int device)
     return isShort && (device == LEFTMOUSE || device == MIDDLEMOUSE);
 }
 
-// On a menu that the open one came from it leads back there, elsewhere out of all of them.
+// A click on a parent menu goes back to it; a click anywhere else closes all menus.
 static void clickedBeside(Selection &s, int x, int y)
 {
     do
@@ -264,7 +265,7 @@ static void clickedBeside(Selection &s, int x, int y)
     while (!s.over && !isInside(s.menu, x, y));
 }
 
-// A button or the Return key was let go over the row.
+// Handles the release of a button or of Return over the row.
 static void released(Selection &s, int device)
 {
     if (isOpeningClick(s, device))
@@ -275,7 +276,7 @@ static void released(Selection &s, int device)
     if (entry.kind != VN_MENU_SUBMENU || device != VN_buttonMiddle)
         return choose(s);
 
-    // The middle button repeats what was chosen there last, unopened.
+    // The middle button repeats the last choice of the submenu without opening it.
     s.menu->current = s.row;
     VN_popupFindLastSelect(s.menu, &s.event->type, &s.event->value, &s.event->code, &s.event->subCode);
     if (s.event->type == VN_EVENT_NONE)
@@ -285,7 +286,7 @@ static void released(Selection &s, int device)
 
 // ---- Keys ----
 
-// One entry at once, further ones while the key is held
+// Moves by one entry at once, and by more while the key is held
 static void moveWhileHeld(Selection &s, int key)
 {
     constexpr double first = 0.25, later = 0.09;
@@ -308,7 +309,8 @@ static char letterOf(const VN_MenuEntry &entry, bool mnemonic)
     return text ? char(tolower(text[0])) : 0;
 }
 
-// The next entry behind `row` with this letter, round the end; -1 none. The closing entry has no letter.
+// Returns the next entry after `row` that begins with this letter, continuing from the top; -1: none. The closing entry
+// is left out.
 static int findLetter(const __VN_Menu *menu, int row, char letter, bool mnemonic)
 {
     const int count = menu->count - 1;
@@ -351,9 +353,9 @@ static void buttonMoved(Selection &s, int device, bool isDown)
         giveUp(s);
     } else if (isInside(s.menu, x, y)) {
         if (const int row = rowAt(s.menu, y); row != s.row)
-            highlight(s, row); // the click came with the move
+            highlight(s, row); // the pointer moved between the last check and the click
         released(s, device);
-    } else if (s.wasPressed) { // else the button that opened the menu was let go
+    } else if (s.wasPressed) { // otherwise it was the release of the click that opened the menu
         clickedBeside(s, x, y);
     }
 }
@@ -392,14 +394,14 @@ static void handleEntry(Selection &s, int device, int value)
         return stowed(s);
     case WINTHAW:
         return unstowed(s);
-    case WINQUIT: // for the module's client, which reads next
+    case WINQUIT: // the module's client reads it next
         qenter(device, value);
         return giveUp(s);
     case REDRAW:
         return value == VN_sysid ? drawAnew(s, vn_popupRedrawChain) : void();
     case DRAWOVERLAY:
         return drawAnew(s, vn_popupDrawChain);
-    case INPUTCHANGE: // the pointer went into the menu
+    case INPUTCHANGE: // the pointer entered the menu
         return;
     }
     if (isModifier(device)) {
@@ -459,7 +461,7 @@ void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y)
         vn_dropTypedAhead();
 }
 
-// ---- Menus of dialogs and views: the answer is an entry ----
+// ---- Menus of dialogs and views: they return an entry ----
 
 int vn_popupHandle(__VN_Menu *menu, int, int)
 {
@@ -482,7 +484,7 @@ int VN_popupList(__VN_Grafport *view, __VN_Menu *menu)
     return vn_popupHandle(menu, 0, 1);
 }
 
-// Each choice toggles an entry, and the menu opens again, until it is left.
+// Each choice toggles an entry and opens the menu again, until the user leaves it.
 void VN_popupListMultiSelection(__VN_Grafport *view, __VN_Menu *menu, int *mask)
 {
     vn_windowPopupSetPos(view, menu);

@@ -2,29 +2,29 @@
 
 #include <span>
 
-// Which command an entry of the modules' menus or a button of their panels stands for. Commands have names: rsrc/ui/menus.txt
-// and panels.txt give them to entries and buttons, from which the build makes these tables, and the modules' tables have the
-// function for each (editor/ui/module/client.h). Several entries may do the same.
+// The commands behind the entries of module menus and the buttons of panels. rsrc/ui/menus.txt and panels.txt give each
+// entry and button the name of its command, and the build makes these tables from them. The modules' tables have a
+// function for each name (editor/ui/module/client.h). Several entries may have the same command.
 
 struct VN_CommandPlace {
-    int group;       // of the panel, with the button that opens the menu
-    int menu, entry; // menu 0: the button acts at once
+    int group;       // of the panel; its button opens the menu
+    int menu, entry; // menu 0: the button runs the command itself
     const char *command;
 };
 
-extern const std::span<const VN_CommandPlace> vn_commandPlaces[]; // by module
+extern const std::span<const VN_CommandPlace> vn_commandPlaces[]; // indexed by module
 
-// Null: none
+// Return null if there is no command
 const char *vn_commandOfEntry(int module, int menu, int entry);
 const char *vn_commandOfButton(int module, int group);
 
-// Where module `to` has in the same menu what this entry does in module `from`: some entries aren't in all of them. -1:
-// nowhere
+// Returns the entry of the same menu in module `to` that has the command of this entry in module `from`; -1: there is
+// none, since some entries are missing in some modules
 int vn_entryInModule(int menu, int entry, int from, int to);
 
-// Their check marks are set by vn_markCommand (core/editor_calls.h).
+// vn_markCommand (core/editor_calls.h) sets the check marks of commands.
 bool vn_commandIsMarked(const char *command); // in the running module
 
-// Shows the keys of a held-key mode beside all entries that do this. heldFor: what the mouse does meanwhile; null: the keys
-// act by themselves
+// Shows the keys of a held-key mode beside all entries with this command. heldFor: what the mouse does while the keys
+// are held; null: the keys act by themselves
 void vn_showCommandKeys(const char *command, const char *keys, const char *heldFor);

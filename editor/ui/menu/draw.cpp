@@ -1,5 +1,5 @@
-// An open menu. It lies in the pop-up planes of the main window, and the picture below it stays whole. While views or
-// dialogs have windows of their own, which would cover those planes, each menu opens in a window too.
+// Draws open menus. They are in the pop-up planes of the main window, so the picture below them isn't changed. If views
+// or dialogs have their own windows, which would cover these planes, each menu gets a window too.
 
 #include <algorithm>
 #include <string>
@@ -61,7 +61,7 @@ void vn_popupSetTarget(__VN_Menu *menu)
 
 // ---- Rows ----
 
-// Of the row's inside: between the outlines of the menu, above the line that parts it from the next
+// The inside of a row: between the menu's outlines, and above the line that separates it from the next row
 struct Row {
     int x1, x2, y1, y2;
 };
@@ -158,7 +158,7 @@ void vn_popupDrawEntry(__VN_Menu *menu, int entry, int colour, int arrowOnly)
 
 // ---- Menus ----
 
-// What a submenu throws on its parent
+// Draws the shadow of a submenu on its parent
 static void drawShadow(__VN_Menu *menu, int colour)
 {
     vn_popupSetTarget(menu->parent);
@@ -216,7 +216,7 @@ void vn_popupRedrawChain(__VN_Menu *menu)
 
 // ---- Opening and closing ----
 
-// While a window is opened, moved or closed, nobody is to redraw for it.
+// Runs `work` without redraw events, since opening, moving or closing a menu's window needs no redrawing.
 template <class Work>
 static void withoutRedraws(const Work &work)
 {
@@ -229,7 +229,7 @@ static void withoutRedraws(const Work &work)
 
 static void openWindow(__VN_Menu *menu)
 {
-    withoutRedraws([&] { // not in the main window: a dialog with a window of its own lies over that
+    withoutRedraws([&] { // not inside the main window, which dialogs with their own windows may cover
         noborder();
         prefposition(menu->x1, menu->x2, menu->y1, menu->y2);
         menu->window = winopen("menu");
@@ -274,14 +274,15 @@ void vn_popupErase(__VN_Menu *menu)
         VN_sboxfi(menu->x1, menu->y1, menu->x2, menu->y2);
     }
     if (menu->parent) {
-        // It lay over a part of its parent.
+        // The submenu has covered a part of its parent.
         drawShadow(menu, VN_popupNull);
         vn_popupDraw(menu->parent);
         vn_popupConfineCurrent(menu->parent);
     }
 }
 
-// ---- The pointer: on the row that can be chosen. It may leave the menu, and a click there closes it ----
+// ---- The pointer. It starts on the current entry. The user may move it out of the menu and click there to close the
+// menu ----
 
 void vn_popupConfineCurrent(__VN_Menu *menu)
 {

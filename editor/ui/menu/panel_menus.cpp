@@ -1,4 +1,4 @@
-// The menus of the modules' control panels: found, marked, and with the keys that choose from them
+// The menus of the modules' control panels: finding them, marking entries, and showing keys beside entries
 
 #include <ctype.h>
 #include <map>
@@ -54,7 +54,8 @@ __VN_Menu *vn_menuFindMenu(int module, int menuId)
 
 // ---- Marks ----
 
-// Settings are read and modes are chosen before the modules have their panels: what they mark waits here.
+// Marks that are set before the modules have their panels, such as by settings and modes. They are applied when the
+// panels are made.
 using Mark = std::tuple<int, int, int, int, bool>; // module, group, menu, entry, ghost
 static std::map<Mark, int> waitingMarks;
 

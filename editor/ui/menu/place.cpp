@@ -1,4 +1,4 @@
-// How large menus are, and where they lie
+// Computes the sizes and positions of menus
 
 #include <algorithm>
 
@@ -29,7 +29,7 @@ void vn_menuFit(__VN_Menu *menu)
     gl::font(font);
 }
 
-// A menu that no part of the screen shows could not be left.
+// A menu outside the screen could not be closed by the user.
 static void keepOnScreen(__VN_Menu *menu)
 {
     const int right = std::min(VN_xmaxscreen + 1 - menu->x2, 0);
@@ -48,7 +48,7 @@ static void placeSubmenus(const __VN_Menu *parent)
         if (!menu)
             continue;
 
-        // It lies a little over its parent, and throws its shadow there.
+        // A submenu covers a small part of its parent, and its shadow falls there.
         vn_menuFit(menu);
         menu->x1 = menu->direction ? parent->x2 - 6 : parent->x1 + 6 - menu->width;
         menu->x2 = menu->x1 + menu->width;

@@ -1,4 +1,4 @@
-// Menus by module and id, and what modules change of them while they run
+// The table of menus by module and id, and changes to menus at run time
 
 #include <algorithm>
 #include <iterator>
@@ -14,7 +14,7 @@
 
 struct MenuTable {
     std::map<int, __VN_Menu *> menus;
-    std::vector<int> freeIds; // of submenus that are gone, the last one on top
+    std::vector<int> freeIds; // ids of deleted submenus, the last one on top
 };
 static MenuTable tables[6];
 
@@ -35,7 +35,7 @@ void vn_menuRegister(__VN_Menu *menu)
         table->menus[menu->id] = menu;
 }
 
-// A menu that another of the same id has replaced is no longer there.
+// If another menu has the same id by now, the table keeps that one.
 void vn_menuForget(const __VN_Menu *menu)
 {
     MenuTable *table = tableOf(menu->module);
@@ -68,7 +68,7 @@ static __VN_Menu *find(int module, int menuId)
 
 // ---- Entries ----
 
-// Calls change(menu, entry) for one that can be changed.
+// Calls change(menu, entry) if the entry exists.
 template <class Change>
 static int withEntry(int module, int menuId, int entry, const Change &change)
 {
@@ -132,7 +132,7 @@ int VN_menuDeleteItem(int module, int menuId, int entry)
     });
 }
 
-// ---- Menus that are filled while the program runs ----
+// ---- Menus that are filled at run time ----
 
 static VN_MenuEntry dynamicEntry(VN_MenuItemType kind, const char *label, void *data, int dataId, int custom,
                                  VN_MenuReleaseFunc release)

@@ -246,7 +246,7 @@ static void flattenEffectors(VN_Event **)
     setMode(0);
 }
 
-// Of new chains; chosen once more, none
+// Sets the constraint of new chains. Choosing the same type again removes it
 template <VN_IKCnsType Type>
 static void chainConstraint(VN_Event **)
 {
@@ -279,7 +279,7 @@ static void toggleAssignment(VN_Event **)
     vn_refreshSelected();
 }
 
-// Beside those that wait for a pick
+// For commands that don't wait for a pick
 template <auto Function, auto... Arguments>
 static void endingMode(VN_Event **event)
 {

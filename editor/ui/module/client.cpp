@@ -51,7 +51,7 @@ static const VN_ModuleMode *findMode(const VN_ModuleClient &client, int mode)
                    [mode](const VN_ModuleMode &row) { return row.mode == mode; });
 }
 
-// name: null where the entry or button has none
+// name null: the entry or button has no command
 static const VN_ModuleCommand *findCommand(const VN_ModuleClient &client, const char *name)
 {
     if (!name)
@@ -61,7 +61,7 @@ static const VN_ModuleCommand *findCommand(const VN_ModuleClient &client, const 
                    [name](const VN_ModuleCommand &row) { return strcmp(row.name, name) == 0; });
 }
 
-// ---- Grey entries ----
+// ---- Greyed entries ----
 
 static void greyMissing(const VN_ModuleClient &client, __VN_Menu *menu)
 {
@@ -117,7 +117,7 @@ void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh)
     if (former && former != next && former->button)
         VN_buttonOff(former->button);
     if (next && next->button)
-        VN_buttonKeepHilite(next->button); // other commands switch off what is merely lit
+        VN_buttonKeepHilite(next->button); // kept lit, or other commands would switch it off
     VN_schemTurnOffOpnCls();
     *client.mode = mode;
     vn_clientShowMode(client);
@@ -125,7 +125,7 @@ void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh)
 
 // ---- Clicks in views ----
 
-// The button of the panel that is lit scales, rotates or moves what is selected.
+// Scales, rotates or moves the selection if one of these groups is lit in the panel. Returns true if it did.
 static bool transformed(__VN_Grafport *view)
 {
     const VN_Canvas *canvas = VN_activeCanvas;
@@ -205,15 +205,15 @@ static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, 
         command.run(event);
         if (command.after)
             command.after();
-    } catch (const vn_GivenUp &) { // the step that is open takes back what was done until then
+    } catch (const vn_GivenUp &) { // the enclosing step takes back the changes
     }
 
-    vn_clientShowMode(client); // prompts that the command left are done with
+    vn_clientShowMode(client); // replaces prompts that the command has left
 }
 
 static void menuChosen(const VN_ModuleClient &client, VN_Event **event)
 {
-    const VN_Event choice = **event; // commands read on
+    const VN_Event choice = **event; // a copy, since commands read further events
     if (const VN_ModuleCommand *command =
             findCommand(client, vn_commandOfEntry(client.module, choice.value, choice.code)))
         run(client, *command, event);
@@ -248,14 +248,14 @@ static void buttonPressed(const VN_ModuleClient &client, VN_Event **event)
     const VN_ModuleCommand *command = findCommand(client, vn_commandOfButton(client.module, id));
     const VN_Group *group = vn_groupFind(id);
     if (group && groupMenu(*group))
-        return; // it opened its menu, and nothing was chosen there
+        return; // the button opened its menu, but the user chose nothing
     if (command)
         run(client, *command, event);
-    if (!command || command->run) // that of a mode stays lit
+    if (!command || command->run) // the button of a mode stays lit
         VN_controlOff(nullptr, 1);
 }
 
-// Escape, or another key that acts at once
+// Handles Escape, or another key that acts at once
 static void keyPressed(const VN_ModuleClient &client, VN_Event **event)
 {
     if (VN_fastKey(*event))
@@ -281,7 +281,7 @@ static std::string plain(const char *label)
     return text.ends_with("...") ? text.substr(0, text.size() - 3) : text;
 }
 
-// "Surface, Revolution" or "Save Key, Rotation, All": the entry behind the button of its menu, and behind its submenu
+// Returns "Surface, Revolution" or "Save Key, Rotation, All": the button of the menu, the submenus, and the entry
 static std::string nameOfEntry(int menuId, int entry)
 {
     const __VN_Menu *menu = vn_menuFindMenu(VN_active, menuId);
@@ -318,7 +318,7 @@ static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &eve
         return transforms ? vn_transformationName(VN_activeCanvas->transformGroup) : "";
     }
     const char *name = mode->text;
-    if (!name || !*name) // as each button of the curve editor does something else
+    if (!name || !*name) // modes without a text, such as in the curve editor, where each button does something else
         name = event.code == gl::LEFTMOUSE     ? mode->left
                : event.code == gl::MIDDLEMOUSE ? mode->middle
                                                : mode->right;
@@ -330,7 +330,7 @@ static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const V
 {
     vn_asOneStep(nameOfStep(client, **event), [&] { act(client, event); });
     if (sharesCommands(client))
-        VN_refreshAllControls(); // whatever is selected by now
+        VN_refreshAllControls(); // the selection may have changed
 }
 
 // ---- The loop ----
@@ -351,7 +351,7 @@ int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
 {
     running = &client;
     for (;;) {
-        // A command may have read an event that it had no use for.
+        // Handles the last event again if a command has read it without using it (VN_gotcha).
         if (sharesCommands(client))
             vn_markCommand("show camera", vn_cameraIsShown());
         if (client.markSelection)

@@ -5,14 +5,14 @@
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 
-// A module is two tables: what its commands do, and what a click in a view means in each of its modes. The loop that reads
-// its events is the same for all. Entries of menus and buttons have the names of their commands from rsrc/ui/menus.txt and
-// panels.txt; an entry whose command no table has is grey.
+// A module consists of two tables: the functions of its commands, and the meaning of clicks in views for each of its
+// modes. All modules share the event loop. rsrc/ui/menus.txt and panels.txt give menu entries and buttons the names of
+// their commands; an entry is greyed if no table has its command.
 
 using VN_ClientFunc = void (*)(VN_Event **event);
 
-// The function that a row is for, called with the row's arguments, and where it takes one, behind the event or the current
-// graph list
+// Makes a table function that calls Function(Arguments...). If Function takes an event or a graph list, the present one
+// is passed as the first argument
 template <auto Function, auto... Arguments>
 void vn_call(VN_Event **event)
 {
@@ -27,9 +27,9 @@ void vn_call(VN_Event **event)
         Function(Arguments...);
 }
 
-bool vn_anySelected(); // tells the user when nothing is
+bool vn_anySelected(); // shows a warning if nothing is selected
 
-// For commands that have nothing to do without a selection
+// For commands that need a selection
 template <auto Function, auto... Arguments>
 void vn_onSelected(VN_Event **event)
 {
@@ -39,7 +39,7 @@ void vn_onSelected(VN_Event **event)
 
 struct VN_ModuleCommand {
     const char *name;
-    VN_ClientFunc run = nullptr; // null: enters the mode
+    VN_ClientFunc run = nullptr; // null: the command enters `mode`
     int mode = 0;
     void (*after)() = nullptr;
 
@@ -52,40 +52,40 @@ struct VN_ModuleCommand {
 
 struct VN_ModuleMode {
     int mode;
-    const char *text;                      // null: no status
+    const char *text;                      // null: no text
     const char *left, *middle, *right;     // what the mouse buttons do
-    VN_ClientFunc click;                   // null: nothing
-    void (*end)() = nullptr;               // the right button ends it, as Escape does; null: it is the click's
-    void (*followed)() = nullptr;          // whenever another mode follows
-    void (*escaped)(VN_Event *) = nullptr; // before, when a key ends it
-    const char *leftWithShift = nullptr;   // what the left button does while Shift is held; null: the same
-    int button = 0;                        // group of the panel that is lit as long as the mode lasts
+    VN_ClientFunc click;                   // null: clicks do nothing
+    void (*end)() = nullptr;               // ends it by the right button or Escape; null: the button is a click
+    void (*followed)() = nullptr;          // called when another mode begins
+    void (*escaped)(VN_Event *) = nullptr; // called before `end` if a key ends the mode
+    const char *leftWithShift = nullptr;   // help for the left button while Shift is held; null: the same as `left`
+    int button = 0;                        // panel group that is lit while the mode is on
 };
 
-inline void vn_justEnd() {} // for modes that leave nothing to clear up
+inline void vn_justEnd() {} // for modes that need no cleaning up
 
 struct VN_ModuleClient {
     VN_ModuleKind module;
-    std::span<const VN_ModuleCommand> commands; // beside those that all modules share
+    std::span<const VN_ModuleCommand> commands; // besides vn_sharedCommands
     std::span<const VN_ModuleMode> modes;
     int32_t *mode;
     void (*customEffect)(int menuId, int entry);
-    void (*mark)() = nullptr;          // its check marks, whenever it begins
-    void (*markSelection)() = nullptr; // those that tell of what is selected, after each event
+    void (*mark)() = nullptr;          // sets the check marks, whenever the module begins
+    void (*markSelection)() = nullptr; // updates check marks that depend on the selection, after each event
 };
 
 int vn_clientRun(const VN_ModuleClient &client,
-                 VN_Event **event); // 1 left, 0 cleaned up, or no event can come
+                 VN_Event **event); // 1: another module follows; 0: clean up, or no more events can come
 void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh = 1);
-void vn_enterMode(int mode); // of the running module
-void vn_endMode();           // called by a click: it was the last of its mode
+void vn_enterMode(int mode); // in the running module
+void vn_endMode();           // called by `click` to end its mode
 void vn_clientShowMode(const VN_ModuleClient &client);
 void vn_clientToggle(int menuId,
-                     int entry); // while the menu stays open: the running module does what it says
+                     int entry); // runs the command of a toggle while its menu stays open
 
 extern const VN_ModuleClient vn_modelModule, vn_motionModule, vn_actorModule, vn_matterModule, vn_toolsModule;
 
-// What the scene's modules share: selecting, looking, showing and hiding, primitives, files, settings
+// Shared by the modules that work on the scene: selecting, viewing, showing and hiding, primitives, files, settings
 extern const std::span<const VN_ModuleCommand> vn_sharedCommands;
 extern const std::span<const VN_ModuleMode> vn_sharedModes;
-void vn_showSelectionButtons(); // single or multiple, as the current graph list has it
+void vn_showSelectionButtons(); // single or multiple selection, by the current graph list

@@ -1,7 +1,7 @@
 #pragma once
 
-// The gadgets of f-curve views set a mode in whichever module runs, so each has functions of the same names but for the
-// prefix: mod Model, mot Motion, act Actor, mat Matter, tol Tools.
+// The gadgets of f-curve views set a mode in the module that runs. So each module has these functions, and only their
+// prefix differs: mod Model, mot Motion, act Actor, mat Matter, tol Tools.
 #define FCURVE_MODES(DO, prefix, client)                                                                     \
     DO(prefix, client, CutPasteKeyMode, VN_SHARED_COPY_KEYS)                                                 \
     DO(prefix, client, EditKeyMode, VN_SHARED_EDIT_KEYS)                                                     \
@@ -18,7 +18,7 @@ FCURVE_MODES(FCURVE_MODE_DECLARED, act, )
 FCURVE_MODES(FCURVE_MODE_DECLARED, mat, )
 FCURVE_MODES(FCURVE_MODE_DECLARED, tol, )
 
-// In the source of a module
+// For the source of a module
 #define FCURVE_MODE_DEFINED(prefix, client, name, mode)                                                      \
     void VN_##prefix##Set##name()                                                                            \
     {                                                                                                        \

@@ -44,7 +44,7 @@ static void refreshSelected()
 // ---- Clicks ----
 
 enum MatterMode : int {
-    COPY_MATERIAL = 60, // the modules share smaller numbers
+    COPY_MATERIAL = 60, // smaller numbers are for shared modes
     SELECT_EDGE,
     SELECT_EDGES_IN_RECTANGLE,
     HIDE_EDGE,
@@ -138,7 +138,7 @@ static void showAndSet(VN_Event **)
     vn_clientSetMode(vn_matterModule, Mode);
 }
 
-// Once its edges or polygons are shown
+// Shows the polygons before the command, which works on edges or polygons
 template <auto Function, auto... Arguments>
 static void onPolygons(VN_Event **event)
 {
@@ -163,7 +163,7 @@ static void setScope(int verbose)
 template <int Global>
 static void editTexture(VN_Event **)
 {
-    setScope<Global>(0); // the paint tool, which may open from there, asks for it
+    setScope<Global>(0); // the paint tool reads the scope, and can be opened from the dialog
     VN_txt2dDialog(Global, nullptr, nullptr, nullptr);
     VN_currentCurrentMap(VN_shwTxt, 0);
     if (VN_shwTxt)

@@ -57,7 +57,7 @@ static void setMode(int mode)
     vn_clientSetMode(vn_modelModule, mode);
 }
 
-// What follows the changed models, or drives them, acts at once.
+// Updates everything that depends on the changed models, or that drives them.
 static void evaluate()
 {
     VN_sceneRefresh();
@@ -78,7 +78,7 @@ static void trim(VN_Event **)
 // ---- Clicks ----
 
 enum ModelMode : int {
-    DRAG_POINT = 50, // the modules share smaller numbers
+    DRAG_POINT = 50, // smaller numbers are for shared modes
     EXTRACT_CURVE,
     DRAW_CURVE,
     INSERT_POINT,
@@ -149,7 +149,7 @@ static void tagPointClick(VN_Event **event)
     VN_mdltag(*event, tagType);
 }
 
-// What a drawing mode shows for its time
+// Drawing modes show points and lines, and restore the former settings at their end
 static bool showsMore = false;
 static int pointsShown, linesShown;
 
@@ -183,7 +183,7 @@ static bool mayDraw(const VN_Event *event, const char *what)
     return !vn_currentGrafList()->multiSelect;
 }
 
-// The click that makes a curve or a mesh is its first point, too. The others follow in the mode of inserting.
+// The click that makes a curve or a mesh is also its first point. Inserting mode adds the others.
 static void drawCurveClick(VN_Event **event)
 {
     if (!mayDraw(*event, "To draw a curve,"))
@@ -235,7 +235,7 @@ static void skinClick(VN_Event **event)
     vn_showSelectionButtons();
 }
 
-// The curves picked so far make the skin.
+// Makes the skin from the curves picked so far.
 static void skinEscaped(VN_Event *event)
 {
     vn_doSkin(event);
@@ -392,7 +392,7 @@ static void editMetaballs(VN_Event **)
     VN_dialogMetaballSettings(VN_getActiveMetaSystem(0));
 }
 
-// A deformation that would in the end deform its own curve or surface is taken back.
+// Removes a deformation at once if it would finally deform its own curve or surface.
 template <void (*Create)(VN_Event **, int), void (*Remove)(int), int Branch>
 static void deform(VN_Event **event)
 {
@@ -400,7 +400,7 @@ static void deform(VN_Event **event)
     if (!VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
         return;
     VN_dialogRequest("Doing this operation would cause a cycle.", "The deformation was not set.", "", "Ok");
-    ++VN_historyActive; // no undo brings it back
+    ++VN_historyActive; // keeps the change out of the undo history
     Remove(Branch);
     --VN_historyActive;
 }
@@ -455,7 +455,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"tag points of one V", tagPoints<VN_TAGTYPE_U>},
     {"tag points of one U", tagPoints<VN_TAGTYPE_V>},
 
-    // Operations on what is selected
+    // Operations on the selection
     {"round", vn_call<vn_roundSelection>, evaluate},
     {"clip", vn_call<vn_clipSelection>, evaluate},
     {"turn inside out", vn_onSelected<vn_inverseSelection>, evaluate},

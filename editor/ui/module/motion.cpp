@@ -1,5 +1,5 @@
-// The Motion module, where the scene is animated, with the commands that the modules share. What else its menus offer is
-// grey.
+// The Motion module, where the user animates the scene, and the commands that it shares with other modules. Other
+// entries of its menus are greyed.
 
 #include <vector>
 
@@ -46,7 +46,7 @@
 #include "platform/gl/gl.h"
 
 static int32_t motionMode;
-// Clear of the shared ones
+// Smaller numbers are for shared modes
 enum MotionMode : int {
     COPY_CONNECTIONS = 60,
     FRAME_KEYS,
@@ -71,7 +71,7 @@ static void setMode(int mode)
 
 // ---- Files
 
-// Its "Filter Tracks" is on at the start; who switches it on again is shown which.
+// "Filter Tracks" is on at the start. When the user switches it on again, a dialog asks which tracks to load.
 static bool filtersTracks = true;
 
 template <VN_ChapKind Kind>
@@ -153,7 +153,7 @@ static void fitSplines(VN_Event **)
     vn_showCurves();
 }
 
-// By the button: on, off, the other way round
+// The left button switches on, the middle one off, the right one toggles
 template <void (*Set)(VN_Event *, int, int)>
 static void markClick(VN_Event **event)
 {
@@ -171,7 +171,7 @@ static void markRectangle(VN_Event **event)
 
 // ---- Curves of the selected objects
 
-static int copyMenu, copyChoice; // what is copied from the object that is picked
+static int copyMenu, copyChoice; // the menu and entry that say what to copy from the picked object
 
 static void copyCurves(VN_Event **event)
 {
@@ -271,7 +271,7 @@ static void toggleChannels(VN_Event **event)
     VN_channelMenuSet((*event)->value, (*event)->code);
 }
 
-// ---- What the menus do
+// ---- Commands of the menus
 
 static constexpr VN_ModuleCommand commands[] = {
     // Files
@@ -494,7 +494,7 @@ void VN_setInterpDot(__VN_Model *model)
     }
 }
 
-// Of the one model that is selected
+// Shows the interpolation of the selected model, in single selection only
 static void markInterpolation()
 {
     const VN_GrafList *list = vn_currentGrafList();

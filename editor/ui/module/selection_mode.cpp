@@ -1,4 +1,4 @@
-// The buttons that choose whether one object or several can be selected.
+// The buttons for single and multiple selection.
 
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"

@@ -1,4 +1,4 @@
-// What the modules share that work on the scene.
+// Commands and modes that the modules share for working on the scene.
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
@@ -196,7 +196,7 @@ static void clearHistory()
     VN_displayStatusMessage("Nothing is left to undo.");
 }
 
-// What is made from points, or held by them
+// Updates geometry that is made from points or depends on them
 static void updateFollowers()
 {
     VN_updateGeometryRelation();

@@ -1,5 +1,5 @@
-// The application has five modules, and one of them runs at a time: its client reads the events and does what they ask
-// for, until it reads that it must leave. Here is how one hands over to the next, and how all of them end.
+// The program has five modules, and one of them runs at a time. Its client reads and handles events until an event
+// tells it to leave. This file changes from one module to the next, and ends all of them.
 
 #include <stdlib.h>
 #include <unistd.h>
@@ -36,7 +36,7 @@ int VN_isDialogEditor()
     return 0;
 }
 
-// ---- The selector: the modules' names from the right, each in a slot of its width and a gap ----
+// ---- The module selector: the names are aligned to the right, with a gap after each ----
 
 static constexpr int NAME_GAP = 10;
 
@@ -49,7 +49,7 @@ static const char *nameOf(int module)
 static int slotLeft(const VN_Canvas *canvas, int module)
 {
     const int font = gl::getfont();
-    gl::font(VN_irisf); // which they are drawn in
+    gl::font(VN_irisf); // the font of the names
     int left = canvas->titleZone.xmax;
     for (int i = VN_MODULE_COUNT - 1; i >= module; --i)
         left -= gl::strwidth(nameOf(i)) + NAME_GAP;
@@ -57,7 +57,7 @@ static int slotLeft(const VN_Canvas *canvas, int module)
     return left;
 }
 
-// Of a text in the current font that is centred there
+// The baseline that centres a text of the current font
 static int baselineAt(int middle)
 {
     return middle - gl::getheight() / 2 + gl::getdescender();
@@ -65,7 +65,7 @@ static int baselineAt(int middle)
 
 static void drawLogo(int x, int middle)
 {
-    const bool isSmall = VN_screenRes == 1; // the strip is lower than the logo there
+    const bool isSmall = VN_screenRes == 1; // the strip is lower than the logo in this size
     const int font = gl::getfont();
     gl::color(VN_serverText);
     gl::font(isSmall ? VN_irisf : VN_logof);
@@ -189,7 +189,7 @@ void VN_serverExit(int signal)
         exit(0);
     }
 
-    // A save that fails itself comes back here.
+    // If the emergency save crashes, the signal handler runs this again.
     if (!saving && !VN_standaloneRenderer && VN_emergencySaveEnabled())
         if (const VN_CrashFunction save = VN_emergencySaveFunc()) {
             saving = true;

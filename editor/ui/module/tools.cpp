@@ -1,4 +1,4 @@
-// The Tools module: pictures, files of other programs, output on paper and film.
+// The Tools module: pictures, files of other programs, and output on paper and film.
 
 #include <unistd.h>
 
@@ -26,7 +26,7 @@ static void refresh()
     vn_refreshAll();
 }
 
-// The window goes on by itself.
+// Starts the terminal in the background.
 static void openShell(VN_Event **)
 {
     static constexpr const char *terminals[][2] = {
@@ -41,7 +41,7 @@ static void openShell(VN_Event **)
     VN_statusDisplayMessage("No terminal was found", VN_SEVERITY_ERROR);
 }
 
-// Scanners hang on a GPIB board. The program takes over the screen until it ends.
+// Scanners are connected to a GPIB board. Their program uses the whole screen until it ends.
 static void scan(VN_Event **)
 {
     static constexpr char program[] = "/usr/vantor/bin/scan";

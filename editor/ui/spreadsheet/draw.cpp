@@ -1,4 +1,4 @@
-// How a table looks: three rows in a darker band, three in a lighter one, and so on.
+// Draws tables. Three darker rows alternate with three lighter ones.
 
 #include <stdio.h>
 
@@ -15,7 +15,7 @@
 #include "editor/ui/spreadsheet.h"
 #include "platform/gl/gl.h"
 
-static constexpr int INSET = 4; // of texts
+static constexpr int INSET = 4; // margin of texts
 
 static int baseline(int top, int height)
 {
@@ -39,7 +39,7 @@ static std::string shownText(const vn_SheetCell &cell, vn_CellKind kind)
     if (kind == vn_CellKind::TEXT)
         return cell.text;
     const bool isFloat = kind == vn_CellKind::FLOAT;
-    const bool isZero = std::fabs(cell.number) < (isFloat ? 0.0005 : 0.5); // no "-0.000"
+    const bool isZero = std::fabs(cell.number) < (isFloat ? 0.0005 : 0.5); // avoids "-0.000"
     snprintf(number, sizeof number, isFloat ? "%.3f" : "%.0f", isZero ? 0 : cell.number);
     return number;
 }
@@ -67,7 +67,7 @@ static void drawSwatch(const VN_Irect &box, int colour)
     VN_sboxfi(x, box.ymin + MARGIN, std::min(x + WIDTH, box.xmax - 1), box.ymax - MARGIN);
 }
 
-// Numbers stand at the right, so that their points lie below each other.
+// Numbers are aligned to the right, so that their decimal points are in line.
 static void drawCell(const vn_SheetCell &cell, vn_CellKind kind, const VN_Irect &box)
 {
     if (cell.selected) {
@@ -126,7 +126,7 @@ void vn_Sheet::drawHeadings(const VN_Irect &area) const
     }
 }
 
-// Each on the colour of its object
+// Each row number is drawn on the colour of the row's object
 void vn_Sheet::drawRowNumbers(const VN_Irect &area) const
 {
     const int x = area.xmin, end = x + rowNumberWidth;
@@ -159,7 +159,7 @@ void vn_Sheet::draw(bool front)
     {
         const OnMainWindow window(front ? OnMainWindow::BOTH : OnMainWindow::BACK);
         gl::font(VN_appf);
-        gl::writemask(VN_wholeSystemWM); // what the view has shown before may lie in all planes
+        gl::writemask(VN_wholeSystemWM); // the former content of the view may be in any plane
         gl::color(VN_windowViewport);
         VN_sboxfi(all.xmin, all.ymin, all.xmax, all.ymax);
         if (!fits())

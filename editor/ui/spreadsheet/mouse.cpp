@@ -1,4 +1,4 @@
-// What the user does in a table: the left button selects, the middle one edits, the right one switches check boxes.
+// The mouse in tables: the left button selects, the middle one edits, the right one toggles check boxes.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -75,7 +75,7 @@ vn_CellPlace vn_Sheet::nearestPlace(int x, int y) const
             found.column < 0 ? int(columns.size()) - 1 : found.column};
 }
 
-// While the pointer is outside, the table goes on moving.
+// Scrolls while the pointer is outside the table.
 void vn_Sheet::scrollTowards(int x, int y)
 {
     const VN_Irect a = area();
@@ -89,8 +89,8 @@ void vn_Sheet::scrollTowards(int x, int y)
         VN_scrollbarMoveDown(down, 1, 1);
 }
 
-// All between the press and the pointer become selected, or are so no longer, as the pressed one does. What was selected
-// before stays with Shift or Control held.
+// Selects all cells between the press and the pointer, or deselects them if the pressed cell was selected. With Shift
+// or Control held, the former selection is kept.
 void vn_Sheet::drag(vn_SheetPart part, vn_CellPlace from, int button)
 {
     if (!nbRows || columns.empty())
@@ -152,7 +152,7 @@ void vn_Sheet::edit(vn_CellPlace place, bool onlyChecks)
     if (!pressed.valid || !pressed.editable)
         return VN_statusDisplayMessage("Cell is not editable", VN_SEVERITY_WARNING);
     if (!pressed.selected) {
-        deselectAll(); // those aren't meant
+        deselectAll(); // the other selected cells must not change
         select(place, true);
         draw(true);
     }
@@ -174,7 +174,7 @@ void vn_Sheet::setChecks(int state)
     draw(true);
 }
 
-// "+3", "+=3", "-=3", "*=3" or "/=3"; "-3" is a number
+// Reads a change: "+3", "+=3", "-=3", "*=3" or "/=3". "-3" is a number, not a change
 static vn_TypedSum changeBy(const std::string &text)
 {
     const size_t start = text.find_first_not_of(' ');
@@ -248,12 +248,12 @@ static std::string editText(const vn_SheetCell &cell, vn_CellKind kind)
 
 void vn_Sheet::typeValue(vn_CellPlace place)
 {
-    using dialogs::transform_value::TEXT; // that of the frame has it there, too
+    using dialogs::transform_value::TEXT; // this item is the same in the dialog for the frame
     __VN_Dialog *dialog = VN_dialogGet(dialogs::current_frame::DIALOG);
     if (!dialog || dialog->nitems < TEXT || dialog->items[TEXT - 1].type != VN_ITEM_TEXTEDIT)
         return;
 
-    // The sum isn't for the field to work out.
+    // The field must not calculate the sum, since vn_typedSum does.
     auto *field = static_cast<VN_TextEdit *>(dialog->items[TEXT - 1].data);
     const VN_FieldType type = field->fieldType;
     const vn_CellKind kind = columns[size_t(place.column)].kind;
