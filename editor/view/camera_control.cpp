@@ -1,5 +1,5 @@
-// A small turntable in the corner of a front, top or right view: it turns the camera around the selected models, and tells
-// and takes the angle in degrees.
+// The camera control: a small turntable in the corner of a front, top or right view. It turns the camera around the
+// selected models, shows the angle in degrees and lets the user type it.
 
 #include "editor/view/camera_control.h"
 
@@ -46,7 +46,7 @@ void VN_ctrlCamInit(VN_Ctrlcam *control)
     control->step = 1;
 }
 
-// ---- Where its parts lie, on the screen ----
+// ---- Layout, in screen pixels ----
 
 namespace
 {
@@ -54,7 +54,7 @@ enum Zone { NOWHERE, READOUT, RING, RESET, STEP_DOWN, STEP_UP };
 
 struct Place {
     VN_Irect box, readout, buttons[3]; // reset, down, up
-    int x, y;                          // middle of the ring
+    int x, y;                          // centre of the ring
 
     explicit Place(const VN_Irect &frame)
     {
@@ -83,7 +83,7 @@ struct Place {
         return NOWHERE;
     }
 
-    float angleAt(int px, int py) const // 0 below the middle, growing to the right
+    float angleAt(int px, int py) const // 0 points down, positive angles to the right
     {
         return px == x && py == y ? 0 : float(std::atan2(double(px - x), double(y - py)) / DEGREE);
     }
@@ -149,7 +149,7 @@ static void drawControl(const __VN_Grafport *view, const Colours &colours, Zone 
     gl::font(font);
 }
 
-// Above the picture, in screen coordinates, whatever the window shows
+// Calls draw with the overlay planes of a window in screen coordinates, and restores the window's state.
 template <class Draw>
 static void drawAbove(int window, const Draw &draw)
 {
@@ -173,7 +173,7 @@ static void drawAbove(int window, const Draw &draw)
 static struct {
     const __VN_Grafport *view = nullptr;
     Zone button = NOWHERE;
-} held; // by the mouse
+} held; // the part that a mouse button holds down
 
 void VN_camHandDrawCtrl(__VN_Grafport *view)
 {
@@ -205,7 +205,7 @@ void VN_eraseTurnTable(__VN_Grafport *view)
 
 // ---- Turning ----
 
-// Of what the camera turns around: the selected models, or the origin
+// Returns the middle of the selected models, or the origin if there are none. The camera turns around it.
 static VN_Vector middleOfSelection()
 {
     VN_Bound box = vn_emptyBound;
@@ -236,7 +236,7 @@ static void turnCamera(__VN_Grafport *view)
     if (!canTurn(*camera))
         return;
 
-    // Seen straight from behind the up direction would be lost.
+    // At 180 degrees the camera's up direction would be undefined.
     constexpr double almostHalf = 180 * DEGREE - 0.0005;
     constexpr float distance = 100;
     const double angle = std::clamp(double(view->ctrlCam->angle) * DEGREE, -almostHalf, almostHalf);
@@ -307,7 +307,7 @@ static int heldButton()
     return 0;
 }
 
-// With the left button the view follows at once, with the others when the angle is found.
+// The left button turns the view while it drags; other buttons only move the dial, and the view follows on release.
 static void dragRing(__VN_Grafport *view, int x, int y)
 {
     const Place place(view->frame);
@@ -343,7 +343,7 @@ static void dragRing(__VN_Grafport *view, int x, int y)
 static void step(VN_Ctrlcam *control, int direction, int button)
 {
     float by = control->step;
-    if (button != gl::LEFTMOUSE) { // to the next ten, or the next eighth of a turn
+    if (button != gl::LEFTMOUSE) { // to the next multiple of 10 or 45 degrees
         const int whole = button == gl::MIDDLEMOUSE ? 10 : 45;
         const float next = direction > 0 ? std::floor(control->angle / float(whole) + 1.001f)
                                          : std::ceil(control->angle / float(whole) - 1.001f);
@@ -356,7 +356,7 @@ static void step(VN_Ctrlcam *control, int direction, int button)
         control->angle += 360;
 }
 
-// Again and again while the button is held, after half a second
+// Steps once, then again and again after half a second, for as long as the button is held
 static void stepWhileHeld(__VN_Grafport *view, Zone zone, int button)
 {
     const double start = irix::now();
@@ -374,7 +374,7 @@ static void stepWhileHeld(__VN_Grafport *view, Zone zone, int button)
     turned(view);
 }
 
-// Of the press that hit the control
+// Waits until the mouse buttons are released, and drops the queued events of the press on the control.
 static void dropPress()
 {
     while (heldButton())
@@ -384,7 +384,7 @@ static void dropPress()
         gl::qread(&value);
 }
 
-// The whole angle is selected: what is typed takes its place.
+// Opens a text field for the angle. All of its text is selected, so that typing replaces it.
 static void editAngle(__VN_Grafport *view)
 {
     using enum dialogs::view_angle::Item;
@@ -410,7 +410,7 @@ static void editAngle(__VN_Grafport *view)
         event = VN_dialogHandleEvent(dialog);
     while (event && event->code != ACCEPT);
     VN_dialogEnd();
-    // What is shown has fewer digits than the angle.
+    // The text has fewer digits than the angle: without a change, the angle keeps all of its own.
     if (const float typed = VN_getTexedFloat(dialog, TEXT); typed != shown)
         view->ctrlCam->angle = std::clamp(typed, -180.0f, 180.0f);
     VN_eraseTurnTable(view);
@@ -450,7 +450,7 @@ void VN_ctrlButHandler(__VN_Grafport *view, int x, int y)
         break;
     }
 
-    // Of the press nothing is left for others.
+    // The rest of the press is dropped, so that no command handles it.
     for (short value; const int device = gl::qtest();) {
         if (device == gl::REDRAW || device == gl::INPUTCHANGE || device >= gl::WINFREEZE)
             break;

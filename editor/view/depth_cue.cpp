@@ -1,4 +1,4 @@
-// DEPTH views: which distances their lines fade between
+// DEPTH views: the distances between which their lines fade
 
 #include <algorithm>
 #include <cmath>
@@ -13,18 +13,18 @@
 #include "core/system/vector_operators.h"
 #include "editor/view/depth_cue.h"
 
-// ---- What the picture shows of a box
+// ---- The part of a box that is in the picture
 
 namespace
 {
 struct Point {
-    float across, up, depth; // seen from the camera
+    float across, up, depth; // in camera space
 };
 using Polygon = std::vector<Point>;
 
-// Each side as what is positive inside of it
+// What a camera sees. inside() is positive on the inner side of the near plane and of the four edges of the picture.
 struct Picture {
-    float axes[4][4], wide, high; // half of it, at a distance of 1 or anywhere
+    float axes[4][4], wide, high; // half the picture's size; in perspective at distance 1
     const VN_Camera &camera;
 
     explicit Picture(const VN_Camera &of) : camera(of)
@@ -81,7 +81,7 @@ struct Picture {
 static constexpr int boxSides[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
                                        {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
 
-// Infinite where it isn't in the picture
+// Returns infinity if the box is outside the picture.
 static float nearestInPicture(const Picture &picture, const VN_Vector corners[8])
 {
     float nearest = INFINITY;
@@ -99,7 +99,8 @@ static float nearestInPicture(const Picture &picture, const VN_Vector corners[8]
 
 // ---- Ranges
 
-// What the models take of the view, from front to back. A floor that reaches below the camera begins where it is seen.
+// Returns the distances of the nearest and the farthest model. A floor that reaches behind the camera counts from where
+// it comes into the picture.
 static VN_DepthRange rangeOfModels(const VN_Camera &camera, bool onlySelected)
 {
     const VN_Vector sight = camera.interest - camera.position;
@@ -154,11 +155,12 @@ void VN_depthcueValidateNearFar(__VN_Grafport *view)
     if (!isNew && cue.dcClipNear == camera.nearPlane && cue.dcClipFar == camera.farPlane)
         return;
 
-    // The distances stay when the clipping planes move, not the depths.
+    // When the clipping planes move, the distances are kept and their depths are computed anew.
     VN_DepthRange range;
     if (isNew) {
         range = vn_depthRange(camera, vn_validDepthReference(camera, cue.dcReference));
-        // Depths crowd at the far end. From a model around the camera on, all else would be as dark as the ground.
+        // In perspective, depths crowd at the far end: if the range began right at the camera, nearly all lines would
+        // be as dark as the background.
         if (camera.mode != VN_CAMERA_ORTHOGRAPHIC)
             range.near = std::max(range.near, range.far / 5);
     } else {

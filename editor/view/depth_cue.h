@@ -7,7 +7,7 @@
 
 struct __VN_Grafport;
 
-// Distances from a camera, and the depths that they are drawn at
+// Conversion between distances from a camera and the depth values that are drawn
 
 struct VN_DepthRange {
     float near, far;
@@ -16,13 +16,13 @@ struct VN_DepthRange {
 
 enum VN_DepthReference { VN_DEPTH_SELECTED, VN_DEPTH_ALL, VN_DEPTH_CAMERA };
 
-// From the nearest to the farthest of the models, or of what the camera shows
+// Returns the distances of the nearest and the farthest model, or of the camera's clipping planes. reference: VN_DEPTH_
 VN_DepthRange vn_depthRange(const VN_Camera &camera, int reference);
 
-// The first one from there on that has a range; the camera always does.
+// Returns reference if it has a valid range, else the next VN_DepthReference that has one. VN_DEPTH_CAMERA is the last.
 int vn_validDepthReference(const VN_Camera &camera, int reference);
 
-void VN_depthcueValidateNearFar(__VN_Grafport *view); // after the camera's clipping planes moved
+void VN_depthcueValidateNearFar(__VN_Grafport *view); // call after the clipping planes moved
 
 class VN_DepthScale
 {

@@ -1,4 +1,4 @@
-// How a view shows its scene: as lines in the main window, or in a window of its own with all colours
+// How a view shows its scene: as lines in the main window, or in full colour in a window of its own
 
 #include "editor/view/display_modes.h"
 
@@ -116,7 +116,7 @@ void VN_displaySetHardAliasing(__VN_Grafport *view, int on)
 
 // ---- Entering ----
 
-// Materials, lights and textures belong to the window: they are defined for it, and forgotten with it.
+// Materials, lights and textures are defined for each window, and deleted with it.
 static void beginShading(__VN_Grafport *view)
 {
     gl::winset(view->glWindow);
@@ -127,7 +127,7 @@ static void beginShading(__VN_Grafport *view)
     if (VN_ElemDict *dict = vn_currentDict()) {
         VN_glStateInit(dict, view->gprops);
         if (view->gprops->texture.active)
-            VN_txtDefineAll(dict, view->gprops); // the other windows have theirs, and needn't read them again
+            VN_txtDefineAll(dict, view->gprops); // other windows keep theirs and needn't read them again
     }
     VN_txtDisableDirtyReset(0);
 }
@@ -203,14 +203,14 @@ static bool enterOverPicture(__VN_Grafport *view)
     if (!VN_playBackRun)
         vn_windowFrameRedraw(view);
     if (view->camera->viewType == VN_VIEW_PERSPECTIVE)
-        vn_dovCamReset(view->camera); // a rectangular zoom of the lines alone
+        vn_dovCamReset(view->camera); // a zoom to a rectangle was for the lines alone
     VN_dovPictSetPos(view);
     VN_dovSetViewport(view);
     VN_dispModeWindOpen(view, PICTURE_WINDOW);
     if (view->glWindow == -1)
         return false;
     view->displayType = VN_DISPLAY_ROTO_W;
-    view->rotoSettings.dovShown = INT32_MAX; // it is drawn again
+    view->rotoSettings.dovShown = INT32_MAX; // forces a new drawing
     return true;
 }
 
@@ -226,7 +226,7 @@ void VN_drawOver2ShadeDo(__VN_Grafport *view)
     gl::drawmode(VN_overplane);
     gl::color(0);
     gl::clear();
-    gl::mswapbuffers(gl::OVERDRAW); // the lines were shown in one of its buffers
+    gl::mswapbuffers(gl::OVERDRAW); // both overlay buffers have to be cleared
     gl::clear();
     gl::drawmode(gl::NORMALDRAW);
     gl::lsetdepth(0, VN_zbufferMax);
@@ -276,7 +276,8 @@ static void leavePicture(__VN_Grafport *view)
     VN_getWindowViewport(view);
 }
 
-// Lines over a picture and shading over it share a window.
+// Leaves the present display. Lines over a picture and surfaces over a picture share a window, which stays open between
+// them.
 static void leave(__VN_Grafport *view, VN_DisplayType next)
 {
     switch (view->displayType) {
@@ -322,7 +323,7 @@ int VN_dispModeToggle(__VN_Grafport *view, int mode)
     }
 
     const bool isOverPicture = wanted == VN_DISPLAY_ROTO_W || wanted == VN_DISPLAY_ROTO_SH;
-    if (isOverPicture && !hasPictureBehind(view)) // asked first: who wants none keeps the view as it is
+    if (isOverPicture && !hasPictureBehind(view)) // checked first, so that the view stays as it is if the user cancels
         return 0;
 
     VN_cursorChange(VN_CURSOR_BUSY);
@@ -339,7 +340,7 @@ int VN_dispModeToggle(__VN_Grafport *view, int mode)
     return entered;
 }
 
-// ---- The gadgets for it ----
+// ---- The view's gadget and menu ----
 
 int VN_displayModeHandle(__VN_Grafport *view, VN_Event *event)
 {

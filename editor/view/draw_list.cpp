@@ -1,4 +1,4 @@
-// A view's objects, each in the planes and the line style that tell its state
+// Draws a view's objects, each in the planes and the line style of its state.
 
 #include "editor/view/draw_list.h"
 #include "core/matter/camera.h"
@@ -17,7 +17,7 @@
 
 enum LineStyle { SOLID, GHOST };
 
-// For as long as it lives, the model is shown as its box.
+// While it lives, the model is drawn as its bounding box.
 class AsBox
 {
   public:
@@ -44,7 +44,7 @@ static void drawNode(__VN_Grafport *view, __VN_GrafNode *node, int planes, LineS
     vn_drawIntoPlanes(planes);
     gl::setlinestyle(style);
 
-    // Without planes of its own a selection is told by its colour alone.
+    // Ghost and depth views have no planes for selected objects: only the colour marks them.
     const int colour = node->colour;
     const bool hasPlanes = view->displayType != VN_DISPLAY_DEPTH && view->displayType != VN_DISPLAY_GHOST;
     if (!hasPlanes && !node->selected)
@@ -74,7 +74,7 @@ void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int, int drawSelec
 
     if (viewType == VN_VIEW_SCHEMATIC)
         vn_schemSetWindowData(view);
-    if (VN_bitPlanes == 8) { // where the grid shares the planes of the objects
+    if (VN_bitPlanes == 8) { // here the grid shares the planes of the objects
         vn_drawGrid(view);
         vn_drawAxis(view);
         if (view->camera->fieldGuide)

@@ -1,4 +1,4 @@
-// Fast playback: the frames of a view are recorded as lines when they are first shown, and replayed from then on
+// Fast playback: the frames of a view are recorded as lines when they are first shown, and replayed afterwards.
 
 #include "core/model/view/fastplay.h"
 #include "core/editor_calls.h"
@@ -51,7 +51,7 @@ static vn_fastPlayFrame *frameOf(const VN_FastPlay &cache, int frame)
                                                                        : nullptr;
 }
 
-// Frames in both ranges keep what was recorded.
+// Adapts the cache to the scene's frame range. Frames that are in both ranges keep their recordings.
 static bool fitRange(VN_FastPlay &cache)
 {
     const int64_t count = int64_t{VN_frameEnd} - VN_frameStart + 1;
@@ -85,7 +85,7 @@ static void forget(VN_FastPlay &cache)
         release(cache.frames[i]);
 }
 
-// ---- What was recorded of a scene that looks otherwise now
+// ---- Outdated recordings
 
 static std::atomic<uint32_t> changes = 0;
 
@@ -103,7 +103,7 @@ static vn_PlayCamera cameraOf(const __VN_Grafport &view)
     return seen;
 }
 
-// Each frame then has a camera of its own.
+// Returns whether the camera is animated. It then differs from frame to frame, and the recordings stay valid.
 static bool isEvaluated(VN_Camera *camera)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -184,7 +184,7 @@ void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames)
 
     if (view)
         return forget(view->fastPlay);
-    while (VN_windowGetNext(&view)) // hidden ones come back
+    while (VN_windowGetNext(&view)) // also hidden views, which may be shown again
         forget(view->fastPlay);
 }
 
@@ -204,12 +204,12 @@ void VN_fastPlayDeleteAll(__VN_Grafport *view)
         dispose(view->fastPlay);
 }
 
-// ---- Recording: the lines of the scene as the view's camera sees it, whatever the size of the view ----
+// ---- Recording: lines as the view's camera sees them, independent of the size of the view ----
 
-static constexpr int16_t GRID = 32000; // points along each side of a view
+static constexpr int16_t GRID = 32000; // coordinates run from 0 to this across a view
 
 static struct {
-    std::vector<int16_t> points, lines; // x and y; segments of each line
+    std::vector<int16_t> points, lines; // x and y of each point; number of segments of each line
 } recording;
 
 static void addPoint(float x, float y)
@@ -228,7 +228,7 @@ static void drawLine(float x, float y)
 {
     if (recording.lines.empty())
         return;
-    if (recording.lines.back() == INT16_MAX) { // goes on as another one
+    if (recording.lines.back() == INT16_MAX) { // full: continue with a new line
         const size_t last = recording.points.size() - 2;
         beginLine(recording.points[last], recording.points[last + 1]);
     }
@@ -283,7 +283,7 @@ void vn_fastPlayRec(__VN_Grafport *view, int frame)
 
 // ---- Replay ----
 
-// Over a picture the lines of the scene lie in planes of their own.
+// Over a picture, the lines of the scene are in the overlay planes.
 static void clearOverlay()
 {
     gl::drawmode(VN_overplane);
@@ -292,11 +292,11 @@ static void clearOverlay()
     gl::drawmode(gl::NORMALDRAW);
 }
 
-// whole: also what stays between recorded frames
+// whole: also clears what stays the same between recorded frames
 static void clearView(const __VN_Grafport *view, bool whole)
 {
     switch (view->displayType) {
-    case VN_DISPLAY_GHOST: // shows several frames at once
+    case VN_DISPLAY_GHOST: // shows several frames on top of each other
         return;
     case VN_DISPLAY_WIRE:
         gl::writemask(whole ? VN_objectWM | VN_gridWM : VN_objectWM);
@@ -368,7 +368,7 @@ void VN_fastPlayClearAllView()
             continue;
         const bool isWire = view->displayType == VN_DISPLAY_WIRE;
         gl::winset(isWire ? VN_sysid : view->glWindow);
-        VN_windowSet(VN_DRAWING_BOTH, view); // the buffers of this window
+        VN_windowSet(VN_DRAWING_BOTH, view); // the buffers of the view's own window
         VN_setGrafport(view);
         gl::drawmode(gl::NORMALDRAW);
         const int mask = gl::getwritemask();

@@ -4,13 +4,13 @@
 
 struct __VN_Grafport;
 
-// Fast playback: what a view has drawn of a frame is kept, and played again as long as the scene is as it was.
+// Fast playback: the lines that a view draws for a frame are recorded, and replayed until the scene changes.
 
-void VN_fastPlaySet(int on);          // 0 only when no view has fast playback or ghosts
-extern int32_t VN_fastPlayBackActive; // only VN_fastPlaySet writes
+void VN_fastPlaySet(int on);          // 0 has no effect while a view has fast playback or ghosts
+extern int32_t VN_fastPlayBackActive; // set by VN_fastPlaySet only
 
-int VN_fastGetDirty(__VN_Grafport *view, int frame, int allFrames); // 1 must be recorded; view null: any
-int vn_fastPlayHas(__VN_Grafport *view, int frame);                 // 1 this view has it, up to date
-void vn_fastPlayRec(__VN_Grafport *view, int frame);                // records
-void vn_fastPlayDraw(__VN_Grafport *view, int frame);               // clears the view and replays
-void VN_fastPlayClearAllView(); // clears what the views show, not what is kept
+int VN_fastGetDirty(__VN_Grafport *view, int frame, int allFrames); // 1: must be recorded; view null: the first one
+int vn_fastPlayHas(__VN_Grafport *view, int frame);                 // 1: recorded and up to date
+void vn_fastPlayRec(__VN_Grafport *view, int frame);                // records the frame if it isn't recorded yet
+void vn_fastPlayDraw(__VN_Grafport *view, int frame);               // clears the view and replays the frame
+void VN_fastPlayClearAllView(); // clears the views, keeps the recordings

@@ -1,4 +1,4 @@
-// Views move their cameras so that what is selected, or everything, fills them.
+// Moves the cameras of views so that the selected objects, or all objects, fill the view.
 
 #include <algorithm>
 #include <cmath>
@@ -48,7 +48,7 @@ static void eachPoint(__VN_GrafNode *node, Visit &&visit)
         data, 0);
 }
 
-// Calls visit for the nodes that a camera is to see: those that are selected, or all that are shown.
+// Calls visit for the nodes to be framed: the selected ones, or all that are shown.
 template <class Visit>
 static void eachFramed(VN_GrafList *list, int allNodes, const Visit &visit)
 {
@@ -73,7 +73,7 @@ static void widen(VN_Vector *min, VN_Vector *max)
         }
 }
 
-// The camera keeps its direction.
+// Moves the camera to look at a point in its present direction.
 static void lookAt(VN_Camera *camera, const VN_Vector &middle)
 {
     if (camera->position.x == camera->interest.x && camera->position.y == camera->interest.y &&
@@ -88,7 +88,7 @@ static VN_Vector row(const float matrix[4][4], int i)
     return {matrix[i][0], matrix[i][1], matrix[i][2]};
 }
 
-// Half of what is seen at distance 1, to the right and up
+// Returns half the width and height of what the camera sees at distance 1.
 static VN_Fcoor2D halfAngles(const VN_Camera &camera)
 {
     if (!camera.projPlaneActive) {
@@ -96,7 +96,7 @@ static VN_Fcoor2D halfAngles(const VN_Camera &camera)
         return {up * camera.aspect, up};
     }
 
-    // A window beside the middle: the narrower half counts.
+    // With a projection window beside the axis, the narrower half counts.
     const auto half = [&](float offset, float size) {
         const float side = offset < 0 ? -1.0f : 1.0f, distance = camera.projPlaneDistance;
         return std::tan(side *
@@ -124,7 +124,7 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
                             row(place, 1) * (scale * camera->projPlaneOffset[1]);
     }
 
-    // How far back the camera must go for each point to come into view
+    // Find how far back the camera must move for all points to come into view.
     VN_camMat(camera, place);
     VN_matrixInverse(place, toCamera);
     const VN_Fcoor2D half = halfAngles(*camera);
@@ -139,7 +139,7 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
             front = std::max(front, seen.z);
         });
     });
-    if (!std::isfinite(back)) { // nothing to see
+    if (!std::isfinite(back)) { // the nodes have no points
         *camera = former;
         return;
     }
@@ -149,14 +149,14 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     camera->position = camera->interest + (camera->position - camera->interest) * someRoom;
     camera->interest = camera->position - direction * dot(camera->position - camera->interest, direction);
     const float room = dot(camera->position - row(place, 3), row(place, 2)) - front;
-    if (room > 0) // so what is small isn't cut off
+    if (room > 0) // keeps small objects behind the near plane
         camera->nearPlane = std::min(camera->nearPlane, room / 2);
     camera->pictureFit = 0;
     camera->zoom = 1;
     camera->pan[0] = camera->pan[1] = 0;
 }
 
-// One hundred away from the origin, whatever is framed: so nothing is cut off in front.
+// Places the camera 100 units from the origin, whatever it frames, so that the near plane cuts nothing off.
 static void standBack(VN_Camera *camera)
 {
     const int kind = camera->viewType;
@@ -214,10 +214,10 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
 namespace
 {
 struct Framed {
-    VN_Bound models = vn_emptyBound; // as a perspective view wants them
-    VN_Bound all = vn_emptyBound;    // with the scene's camera
+    VN_Bound models = vn_emptyBound; // for perspective views
+    VN_Bound all = vn_emptyBound;    // including the scene's camera
     VN_Bound curves = vn_emptyBound;
-    bool anything = false; // also what has no points
+    bool anything = false; // also nodes without points
 };
 } // namespace
 
@@ -258,7 +258,7 @@ static Framed collect(VN_GrafList *list, int allNodes)
 
 static void frameCurves(__VN_Grafport *view, const VN_Bound &box)
 {
-    constexpr float names = 130; // pixels of the list beside them
+    constexpr float names = 130; // width in pixels of the list of curves
     const float width = float(view->frame.xmax - view->frame.xmin);
     VN_Vector low = vn_lowOf(box), high = vn_highOf(box);
     if (width > names)
@@ -276,7 +276,7 @@ static void frameView(__VN_Grafport *view, VN_GrafList *list, const Framed &fram
         return VN_dovViewReset(view);
     }
 
-    // A camera far off would push the models out.
+    // The scene's camera counts only if there are no models: if it is far away, it would make them tiny.
     const VN_Bound &box = vn_isEmpty(framed.models) ? framed.all : framed.models;
     VN_Vector low = vn_lowOf(box), high = vn_highOf(box);
     switch (camera->viewType) {
@@ -288,7 +288,7 @@ static void frameView(__VN_Grafport *view, VN_GrafList *list, const Framed &fram
         camera->fov *= MORE_ROOM;
         return;
     }
-    case VN_VIEW_PERSPECTIVE: // the user's own point of view stays, unless he points at it
+    case VN_VIEW_PERSPECTIVE: // keeps the user's point of view unless this view alone is framed
         if (alone && !vn_isEmpty(framed.models))
             VN_setCamPerspView(camera, &low, &high, list, allNodes);
         return;

@@ -8,12 +8,14 @@ struct VN_Camera;
 struct VN_GrafList;
 struct VN_Vector;
 
-// Cameras of views get what they show into their frame.
+// Moves the cameras of views so that objects fill the view.
 
-// The selected nodes, or all. In the view below the pointer; allViews: in `view`, or with null in every one
+// Frames the selected nodes, or all nodes, in the view under the pointer. With allViews: in `view`, or in all active
+// views if it is null.
 void VN_autozoom(VN_GrafList *list, __VN_Grafport *view, int schematic, int allNodes, int allViews);
-void VN_orthoCamSetInterest(__VN_Grafport *view, VN_ViewPart axis); // along X, Y or Z of the selected model
+void VN_orthoCamSetInterest(__VN_Grafport *view, VN_ViewPart axis); // looks along an axis of the selected model
 
-// A box, whose flat sides are widened in place. In perspective the nodes' points count; elsewhere list may be null
+// Frames a box. If the box is flat, min and max are moved apart. A perspective camera frames the points of the nodes in
+// list; an orthographic one needs no list.
 void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes);
 void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes);

@@ -8,12 +8,12 @@ struct VN_Camera;
 struct VN_Canvas;
 struct VN_Event;
 
-// The gadgets in the title bar of a view: buttons that are texts. All views share some, and each kind of view has a row
-// of its own. A gadget is a row of the table in gadgets/table.cpp.
+// The gadgets in the title bar of a view: buttons with a text. Some are in all views, the others belong to one kind of
+// view. A gadget is a row of the table in gadgets/table.cpp.
 
-// Parts of a view, by which presses are told apart. GRAFPORT is the drawing area, SELECT the view's menu
+// The parts of a view that can be clicked. GRAFPORT is the drawing area, SELECT the view's menu.
 enum VN_ViewPart : int32_t {
-    VN_PART_NONE = -1, // also: all, when the title bar is drawn
+    VN_PART_NONE = -1, // VN_windowGadjet: the whole title bar
     VN_PART_GRAFPORT,
     VN_PART_CAM_HANDLER,
     VN_PART_SELECT,
@@ -67,7 +67,7 @@ enum VN_ViewPart : int32_t {
     VN_PART_CLIP
 };
 
-// A press on one, on the caller's stack
+// A press on a part of a view. It lives on the caller's stack.
 struct VN_ViewClick {
     VN_Event *event;
     int32_t x, y;
@@ -77,13 +77,13 @@ struct VN_ViewClick {
 
 struct VN_Gadget {
     VN_ViewPart part;
-    const char *label; // null: drawn as a figure, or nowhere
-    bool opensMenu;    // and shows the mark for it
-    int viewType;      // whose row it stands in, 0 none
+    const char *label; // null: a figure, or not drawn
+    bool opensMenu;    // draws the menu mark behind the label
+    int viewType;      // the kind of view that has this gadget in its row; 0: none
     void (*act)(VN_ViewClick *click);
 };
 
-// Where it stands, in pixels. From the left end of the title bar; gadgets of the right end count from there
+// Place of a gadget in pixels, from the left end of the title bar. Gadgets at the right end count from the right.
 struct VN_GadgetPlace {
     int x, width;
 };
@@ -91,7 +91,7 @@ struct VN_GadgetPlace {
 const VN_Gadget *vn_gadget(VN_ViewPart part); // null: no such part
 VN_GadgetPlace vn_gadgetPlace(VN_ViewPart part);
 
-// Calls visit(gadget, place) for the row of a kind of view
+// Calls visit(gadget, place) for the gadgets of a kind of view.
 template <class Visit>
 void vn_eachGadget(int viewType, const Visit &visit)
 {
@@ -101,37 +101,37 @@ void vn_eachGadget(int viewType, const Visit &visit)
 }
 
 constexpr const char *MENU_MARK = "\6", *LAYOUT_GLYPHS = "\7\5";
-int vn_gadgetTextWidth(const char *text); // in the small font, which all gadgets are written in
+int vn_gadgetTextWidth(const char *text); // in pixels, in the small font of all gadgets
 
-// NONE: the whole title bar, else that gadget is lit until the button is released
+// Draws the title bar, or with hilitePart only that gadget, which is lit until the mouse button is released.
 void VN_windowGadjet(__VN_Grafport *view, VN_ViewPart hilitePart, int frontBuffer);
 void vn_windowGadjetAll(int frontBuffer);
 
-// ---- Presses on views, from the event layer
+// ---- Presses on views, called by the event layer
 
-// What lies under a press does its work. event->code in: the button; out: what is to be redrawn, or the press itself,
-// for the running module
+// Carries out a press on a view. event->code holds the mouse button. Afterwards event says what has to be redrawn, or
+// holds the press itself for the running module.
 void VN_viewSelect(VN_Canvas *unused, VN_Event *event, int x, int y);
-void VN_viewGrafportSelect(VN_Canvas *unused, VN_Event *event, int x, int y); // VIEW event, or type 0
+void VN_viewGrafportSelect(VN_Canvas *unused, VN_Event *event, int x, int y); // makes a VIEW event, or one of type 0
 VN_ViewPart vn_viewPartAt(const __VN_Grafport *view, int x, int y);           // NONE: nothing there
 void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part,
-                         __VN_Grafport *view); // a known part
+                         __VN_Grafport *view); // for a part that is known already
 
-// How a gadget ends its work: nothing is left to do, or an event is
+// A gadget's action ends with one of these: vn_clickDone leaves nothing to do, vn_clickChanged leaves an event.
 void vn_clickDone(VN_Event *event);
 void vn_clickChanged(VN_Event *event, VN_EventType type, __VN_Grafport *view);
-void vn_waitForRelease(); // of the button that hit it, which is lit so long
+void vn_waitForRelease(); // waits until the mouse button is released; the gadget is lit meanwhile
 
-// ---- What several gadgets and menus do
+// ---- Shared by several gadgets and menus
 
-void vn_windowTitleClick(__VN_Grafport *view, VN_Event *event); // another kind, or active or not
+void vn_windowTitleClick(__VN_Grafport *view, VN_Event *event); // changes the view's kind, or whether it is active
 void vn_windowZoomClick(__VN_Grafport *view, VN_Event *event);
 void vn_windowHiliteToggle(__VN_Grafport *view);
 
-// Entry of the camera menu: a kind of view, or VN_ENTRY_INACTIVE. Marks it, too
+// Chooses and marks an entry of the camera menu: a kind of view, or VN_ENTRY_INACTIVE.
 void vn_windowCameraMenuSet(__VN_Grafport *view, int entry);
-void VN_windowGhostMenu(__VN_Grafport *view); // greys the kinds that its display can't show
+void VN_windowGhostMenu(__VN_Grafport *view); // greys the kinds that the view's display type can't show
 
-int vn_windowPopupSchematic(__VN_Grafport *view);       // 1 changed
-int vn_windowPopupSprdSetup(__VN_Grafport *view);       // 1 changed
-const char *vn_windowModeText(const VN_Camera *camera); // what a schematic shows; valid until the next call
+int vn_windowPopupSchematic(__VN_Grafport *view);       // 1: changed
+int vn_windowPopupSprdSetup(__VN_Grafport *view);       // 1: changed
+const char *vn_windowModeText(const VN_Camera *camera); // what a schematic view shows; valid until the next call

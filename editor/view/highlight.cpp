@@ -1,4 +1,4 @@
-// Feedback without a refresh: planes of a view cleared alone, and nodes drawn straight into what is seen.
+// Highlights without a refresh: clears single planes of a view, and draws nodes straight into the visible buffer.
 
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"

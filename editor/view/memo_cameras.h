@@ -4,10 +4,10 @@ struct __VN_Grafport;
 struct VN_Memocam;
 struct VN_VantWindow;
 
-// The four cameras that a view remembers, as buttons in its title bar. The left mouse button recalls, the middle one stores,
-// the right one forgets.
+// The buttons in a view's title bar for its four stored cameras. The left mouse button recalls a camera, the middle one
+// stores it, the right one deletes it.
 
 void VN_memoCamInit(VN_VantWindow *slot);
 void VN_memoCamDraw(__VN_Grafport *view, int x, int unused, int rightMargin);
-int VN_memoCamHandle(__VN_Grafport *view, int button, int x); // 1 a button of theirs was hit
+int VN_memoCamHandle(__VN_Grafport *view, int button, int x); // 1: a button was hit
 void vn_memoCamSet(VN_Memocam *memo, __VN_Grafport *view, int button);

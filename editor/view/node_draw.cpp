@@ -1,4 +1,4 @@
-// One node of a graph list in a wire view. The caller has chosen the view, its planes and the line style.
+// Draws one node of a graph list in a wire view. The caller has set the view, the planes and the line style.
 
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
@@ -30,7 +30,7 @@ static void setNodeColour(const __VN_GrafNode &node)
 
 // ---- Models
 
-// A system shows its surface or its balls. Selected balls are always there
+// A metaball system is drawn either as its surface or as its balls. Selected balls are always drawn.
 static bool isShownByItsSystem(const __VN_Model *model, const __VN_GrafNode &node)
 {
     if (!model->definition)
@@ -51,7 +51,7 @@ static void drawModelNode(__VN_Grafport *view, __VN_GrafNode *node, const __VN_G
     if (isShownByItsSystem(model, state))
         return;
 
-    if (!VN_pickingMode) { // a line to another model isn't the model
+    if (!VN_pickingMode) { // relation lines to other models can't be picked
         vn_drawRelations(state, model);
         setNodeColour(state);
     } else {
@@ -66,7 +66,7 @@ static void drawModelNode(__VN_Grafport *view, __VN_GrafNode *node, const __VN_G
         vn_textureFunc(view, node);
 }
 
-// ---- All kinds
+// ---- All kinds of nodes
 
 static void drawFcurveNode(__VN_Grafport *view, __VN_GrafNode *node, bool withOverlay)
 {
@@ -77,7 +77,7 @@ static void drawFcurveNode(__VN_Grafport *view, __VN_GrafNode *node, bool withOv
         return VN_fcurveDraw(curve, view);
     }
 
-    // Nobody works on a curve that can't be seen.
+    // A hidden curve can't stay selected.
     VN_GrafList *list = vn_viewGrafList(view);
     if (node->selected && list && !list->multiSelect)
         list->lastSelected = nullptr;
@@ -110,7 +110,7 @@ void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *st
     case VN_GRAF_CAMERA_INTEREST: {
         auto *camera = static_cast<VN_Camera *>(node->data);
         if (node->type == VN_GRAF_CAMERA && camera == vn_drawingcam)
-            return; // nobody sees the camera that he looks through
+            return; // a camera isn't drawn in its own view
         return vn_drawCamera(camera, *node);
     }
     default:

@@ -8,61 +8,65 @@ struct __VN_Grafport;
 
 struct VN_Camera;
 
-// What is under the pointer: nodes and their parts are drawn once more into the few pixels round it, points are found by their
-// distance from it.
+// Finds what is under the pointer. Nodes and their parts are drawn again into the few pixels around it; points are
+// found by their distance from it.
 
 // ---- Nodes
 
-__VN_GrafNode *VN_gLSelect(__VN_Grafport *view); // or null
+__VN_GrafNode *VN_gLSelect(__VN_Grafport *view); // null: nothing hit
 __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected);
-// What lies there beside that one
+// Returns another node under the pointer than passedOver.
 __VN_GrafNode *vn_pickOther(__VN_Grafport *view, const __VN_GrafNode *passedOver);
 
-// The user drags a rectangle, and what it holds is selected; a click takes one node
+// Lets the user drag a rectangle, and selects the nodes in it. A click selects one node.
 void VN_autoGlSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper);
 void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper);
 
-extern int32_t VN_pickingMode;   // nodes are being drawn to be picked
-extern VN_Camera *vn_drawingcam; // of the view that is being drawn: it isn't drawn itself
+extern int32_t VN_pickingMode;   // 1 while nodes are drawn to be picked
+extern VN_Camera *vn_drawingcam; // the camera of the view being drawn; it isn't drawn itself
 
-// Only what lies in this rectangle of the screen is drawn from now on
+// Restricts drawing to a rectangle of the screen.
 void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int bottom, int top);
 
 // ---- Parts of a node
 
-// *part of its geometry is under the pointer: an edge of a mesh, else as the Hit function of its kind tells; in faces it counts
-// on from curve to curve. 1 hit, else it is unchanged. The first one picks the node itself
+// Returns 1 if part of a node's geometry is under the pointer, and stores its number in *part: the edge of a mesh, else
+// the result of the Hit function of the geometry. Numbers of a face run on from curve to curve. VN_graflistHitSelection
+// picks the node itself.
 int VN_graflistHitSelection(__VN_Grafport *view, int *part);
 int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *part, __VN_GrafNode *node);
 
-int VN_graflistHitGrafnone(__VN_Grafport *view, __VN_GrafNode *node, int *polygon); // of a metaball system
-int VN_splineHitSub(__VN_Grafport *view); // contour or patch line of the last selected node, -1 none
+int VN_graflistHitGrafnone(__VN_Grafport *view, __VN_GrafNode *node, int *polygon); // the polygon of a metaball system
+int VN_splineHitSub(__VN_Grafport *view); // contour or patch line of the last selected node; -1: none
 
-// ---- Points. They are hit up to a distance, which is squared, in pixels: 50 unless a command sets another, and then it sets it back
+// ---- Points. They are hit up to the hit size: a squared distance in pixels, 50 unless a command changes it
 
 void VN_getHitSize(int *size);
 void VN_setHitSize(int size);
 
-// Before: fills view->pickProjection with the points of a node; 0 refused. selectedOnly 1 on f-curves: keys without handles
+// Fills view->pickProjection with the points of a node, for VN_hitProj. Returns 0 if the node can't be edited by its
+// points. selectedOnly: only tagged points; of f-curves, only keys without handles.
 int VN_grafnodeInitProjection(__VN_Grafport *view, __VN_GrafNode *node, int unused, int selectedOnly,
                               int checkFitting);
-void VN_initProj(__VN_Grafport *view); // of the list's last selected node
+void VN_initProj(__VN_Grafport *view); // for the last selected node of the list
 
-// The point's number; -2 the node's centre, -1 none. *distance is the hit size then: test the result
+// Return the number of the point that was hit; -2: the node's centre, -1: none. *distance is the hit size if no point
+// was hit, so test the result.
 int VN_hitProj(__VN_Grafport *view, int x, int y);
 int VN_hitProjDst(__VN_Grafport *view, int x, int y, int *distance);
 
-// Of an f-curve's node, as VN_grafnodeInitProjection numbers them: a key, or a slope handle that is drawn. -1 none
+// Returns the key or the visible slope handle of an f-curve that was hit, numbered as by VN_grafnodeInitProjection; -1:
+// none.
 int vn_hitCurvePoint(__VN_Grafport *view, __VN_GrafNode *node, int x, int y, int *distance);
 
-// Of several nodes the nearest centre, or the nearest point, whose number is the answer; -1 none. *node is out, null none; in a
-// schematic view it stays
+// Find the nearest centre or the nearest point of all nodes that pass the filter. *node becomes its node, or null; it
+// is unchanged in schematic views. VN_getNearestPointProjection returns the number of the point; -1: none.
 enum VN_PointFilter : int {
-    VN_POINTS_OF_GIVEN, // of *node
+    VN_POINTS_OF_GIVEN, // only *node
     VN_POINTS_OF_SELECTED,
     VN_POINTS_OF_UNSELECTED,
     VN_POINTS_OF_ALL,
-    VN_POINTS_OF_OTHERS, // than *node
+    VN_POINTS_OF_OTHERS, // all but *node
     VN_POINTS_OF_SHOWN_UNSELECTED,
     VN_POINTS_OF_SHOWN
 };

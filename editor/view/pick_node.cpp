@@ -1,5 +1,5 @@
-// The node under the pointer, and those in a rectangle that the user drags: the nodes are drawn once more, into these few
-// pixels, and whatever falls in there reports its name.
+// Finds the node under the pointer, or the nodes in a rectangle that the user drags: the nodes are drawn again with
+// this part of the view enlarged, and each that is drawn there reports its name.
 
 #include <stdlib.h>
 
@@ -51,7 +51,7 @@ void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int botto
                 partHeight = float(top - bottom + 1);
     gl::viewport(left, right, bottom, top);
 
-    // All that the view shows, then so much larger that the rectangle fills the viewport
+    // The projection of the whole view, enlarged so that the rectangle fills the viewport
     float whole[4][4], part[4][4];
     gl::loadmatrix(VN_identite);
     VN_setProjectionMatrix(view);
@@ -67,7 +67,7 @@ void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int botto
 
 namespace
 {
-// While one lives, drawing reaches only a part of the view
+// While it lives, only a part of the view is drawn.
 class PartOfView
 {
   public:
@@ -91,8 +91,8 @@ class PartOfView
 };
 } // namespace
 
-// Most of a large scene lies far from the pointer: a mesh all of whose vertices are beyond one side of the view needs no
-// drawing.
+// Returns whether all vertices of a mesh are beyond one side of the view. In a large scene, this spares drawing most
+// meshes.
 static bool isBeside(const __VN_GrafNode &node, const float worldToView[4][4])
 {
     const __VN_Model *model = vn_grafnodeModel(&node);
@@ -115,11 +115,11 @@ static bool isBeside(const __VN_GrafNode &node, const float worldToView[4][4])
     return beyond;
 }
 
-// The places of those that were hit, in the order of the list, at most `most`. A name has 16 bits: each node has two, the
-// halves of its place
+// Returns the indices of the nodes that were hit, in the order of the list, at most `most`. A name has 16 bits, so each
+// node gets two names: the halves of its index.
 static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, size_t most)
 {
-    constexpr size_t RECORD = 3; // its count of names, and the two
+    constexpr size_t RECORD = 3; // number of names, and two names
     std::vector<short> hits(RECORD * most);
     const bool schematic = view->camera->viewType == VN_VIEW_SCHEMATIC;
     gl::gselect(hits.data(), int(hits.size()));
@@ -148,7 +148,7 @@ static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_Gr
     }
     VN_pickingMode = 0;
 
-    // Without room for all of them there are as many as fit.
+    // A negative count means that the buffer is full.
     const int found = gl::endselect(hits.data());
     std::vector<int> places;
     for (size_t i = 0; i < (found < 0 ? most : size_t(found)) && hits[RECORD * i] == 2; ++i)
@@ -156,7 +156,7 @@ static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_Gr
     return places;
 }
 
-// A vertex without polygons draws nothing that could be hit.
+// Vertices without polygons draw nothing that could be picked: they are found by their distance.
 static bool hasLooseVertexAt(__VN_Grafport *view, __VN_GrafNode *node, int x, int y)
 {
     if (!vn_graftypeIsModel(node->type))
@@ -171,7 +171,7 @@ static bool hasLooseVertexAt(__VN_Grafport *view, __VN_GrafNode *node, int x, in
     return VN_grafnodeInitProjection(view, node, 0, 0, 1) && VN_hitProjDst(view, x, y, &distance) >= 0;
 }
 
-// Some pixels of the view round a place; empty (xmin > xmax) outside
+// Returns the pixels of the view around a point; outside the view, an empty rectangle (xmin > xmax).
 static VN_Irect around(const __VN_Grafport *view, int x, int y, int reach)
 {
     const VN_Irect &area = view->viewport;
@@ -183,7 +183,7 @@ static std::vector<__VN_GrafNode *>
 nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, const VN_Irect &area)
 {
     std::vector<__VN_GrafNode *> found;
-    if (nodes.empty()) // a picking needs room for one hit at least
+    if (nodes.empty()) // the hit buffer needs room for at least one hit
         return found;
     const PartOfView part(view, area);
     for (const int place : drawNames(view, nodes, nodes.size()))
@@ -191,8 +191,8 @@ nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, cons
     return found;
 }
 
-// Of nodes that lie equally near, each press on the same spot takes the next one. A command may ask several times for one
-// press, and gets the same answer. In a schematic view a second click opens what the first one chose.
+// When several nodes are equally near, each new press on the same spot takes the next one. Repeated calls for one press
+// return the same node. Schematic views always take the first, because a second click there opens the node.
 static __VN_GrafNode *takeInTurn(const __VN_Grafport *view, const std::vector<__VN_GrafNode *> &equals, int x,
                                  int y)
 {
@@ -213,13 +213,13 @@ static __VN_GrafNode *takeInTurn(const __VN_Grafport *view, const std::vector<__
     return node;
 }
 
-// Those that come near are drawn again and again into fewer pixels, until the nearest are left.
+// The nodes near the pointer are drawn again into ever more pixels around it, until one of them is hit.
 static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int y,
                              const __VN_GrafNode *passedOver = nullptr)
 {
     const VN_Irect area = around(view, x, y, REACH);
     if (area.xmin > area.xmax || area.ymin > area.ymax)
-        return nullptr; // the pointer is outside
+        return nullptr; // the pointer is outside the view
 
     const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), onlySelected, passedOver);
     std::vector<__VN_GrafNode *> found = nodesWithin(view, nodes, area);
@@ -233,7 +233,7 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int 
             break;
         }
     }
-    if (!found.empty()) // who asks for another one doesn't change whose turn it is
+    if (!found.empty()) // a search for another node doesn't advance the turn
         return passedOver ? found.front() : takeInTurn(view, found, x, y);
 
     const PartOfView part(view, area);
@@ -285,14 +285,14 @@ __VN_GrafNode *vn_pickOther(__VN_Grafport *view, const __VN_GrafNode *passedOver
 
 // ---- The nodes in a rectangle
 
-// A hand isn't quite still while it clicks.
+// The pointer may move a little during a click.
 static bool isClick(const VN_Irect &area)
 {
     constexpr int still = 2;
     return std::abs(area.xmax - area.xmin) <= still && std::abs(area.ymax - area.ymin) <= still;
 }
 
-// Those in the rectangle that the user drags, or the one that was clicked
+// Returns the nodes in the rectangle that the user drags, or the node that was clicked.
 static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several)
 {
     VN_Irect area = {0, 0, 0, 0};

@@ -1,4 +1,4 @@
-// What of a model's geometry is under the pointer: an edge, a segment, a sample of a line, a contour.
+// Finds the part of a model's geometry under the pointer: an edge, a segment, a sample of a line, a contour.
 
 #include "core/deform/metaball.h"
 #include "core/geometry/face.h"
@@ -19,7 +19,7 @@
 
 namespace
 {
-// While one lives, the view is drawn as wire into the given window.
+// While it lives, the view is drawn as wire into the given window.
 class WireView
 {
   public:
@@ -73,7 +73,7 @@ static int hitMesh(__VN_Grafport *view, const VN_Mesh *mesh, const float matrix[
     return 1;
 }
 
-// Its parts are counted on from curve to curve.
+// The numbers of the parts run on from curve to curve.
 static int hitFace(__VN_Grafport *view, VN_Face *face, const float matrix[4][4], int *part)
 {
     int before = 0;

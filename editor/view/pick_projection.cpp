@@ -1,5 +1,5 @@
-// Points by their distance from the pointer. Those of one node are projected once and kept with the view, for many
-// questions while the user drags; the searches at the end look through all nodes.
+// Finds points by their distance from the pointer. The points of one node are projected once and kept with the view,
+// for repeated searches during a drag. The functions at the end search all nodes.
 
 #include <cmath>
 #include <stdlib.h>
@@ -40,7 +40,7 @@ void VN_setHitSize(int size)
 
 // ---- The points of a node
 
-// Keys of a spline have three numbers, though only those of a bezier curve have handles.
+// Each key of a spline takes three numbers, but only the keys of bezier curves have handles.
 template <class Visit>
 static void eachKeyPoint(const VN_Spline &spline, int firstKey, Visit visit)
 {
@@ -56,8 +56,8 @@ static void eachKeyPoint(const VN_Spline &spline, int firstKey, Visit visit)
     }
 }
 
-// visit(number, place, tagged) for what can be dragged: the points of an active lattice, else those of the geometry,
-// which run on over the contours of a face
+// Calls visit(number, place, tagged) for the points that can be dragged: those of an active lattice, else those of the
+// geometry. Numbers run on over the contours of a face.
 template <class Visit>
 static void eachPoint(__VN_Model *model, Visit visit)
 {
@@ -79,7 +79,8 @@ static void eachPoint(__VN_Model *model, Visit visit)
     }
 }
 
-// Points that something else moves with the model can't be dragged. Those of a lattice can
+// Returns whether a deformation or another model moves the points, so that they can't be dragged. Lattice points can be
+// dragged.
 static bool isCarried(__VN_Model *model)
 {
     return model->latdep != model || VN_modelSplineFitting(model, nullptr) ||
@@ -92,7 +93,7 @@ static const float (*placeOf(const __VN_Model *model))[4]
     return (model->latdep ? model->latdep : model)->gmat;
 }
 
-// Ends of the slope handles of a key, in frames and values, as long in every view
+// Returns the end of a key's slope handle, in frames and values. Handles are equally long in every view.
 static VN_Vector handleOf(const VN_Fcvkey &key, const VN_Camera *camera, bool isOut)
 {
     constexpr float LENGTH = 5;
@@ -104,7 +105,7 @@ static VN_Vector handleOf(const VN_Fcvkey &key, const VN_Camera *camera, bool is
     return place + way * ((isOut ? LENGTH : -LENGTH) / length);
 }
 
-// ---- The points kept with a view
+// ---- The projected points kept with a view
 
 static void add(VN_PickProjection *table, int index, int x, int y)
 {
@@ -132,7 +133,7 @@ static void projectModel(const VN_Camera &camera, VN_PickProjection *table, __VN
     });
 }
 
-// Three entries a key, whatever can be seen of them: callers count on it
+// Adds three entries for each key, even if some aren't visible: callers compute the key from the index.
 static void projectCurve(const VN_Camera &camera, VN_PickProjection *table, const fcurve &curve,
                          bool onlyKeys)
 {
@@ -184,7 +185,7 @@ void VN_initProj(__VN_Grafport *view)
     VN_grafnodeInitProjection(view, list ? list->lastSelected : nullptr, 0, 0, 1);
 }
 
-// In 64 bits: callers may ask without any limit.
+// 64 bits, because the hit size can be as large as an int.
 static int64_t squaredDistance(int x1, int y1, int x2, int y2)
 {
     const int64_t dx = int64_t(x1) - x2, dy = int64_t(y1) - y2;
@@ -244,11 +245,11 @@ int vn_hitCurvePoint(__VN_Grafport *view, __VN_GrafNode *node, int x, int y, int
     return hit;
 }
 
-// ---- The nearest of all nodes
+// ---- The nearest point of all nodes
 
 namespace
 {
-// The best so far. Of two at the same distance the earlier one stays
+// The nearest point so far. Of two points at the same distance, the first one stays.
 struct Nearest {
     const VN_Camera &camera;
     const int x, y;
@@ -256,7 +257,7 @@ struct Nearest {
     __VN_GrafNode *node = nullptr;
     int number = -1;
 
-    // place: of the points' space in the world, which the caller gets too
+    // place: matrix from the space of the next points to the world. take() returns it with the point.
     void start(const float place[4][4])
     {
         VN_matrixCopy(place, matrix);
@@ -280,7 +281,7 @@ struct Nearest {
 };
 } // namespace
 
-// Models that are being given another shape have no place of their own.
+// A model that is deformed by a lattice, a curve, a patch or a wave has no centre to pick, nor have metaballs.
 static bool hasCentre(__VN_Model *model)
 {
     if (model->latdep != model || VN_modelSplineFitting(model, nullptr) ||
@@ -331,7 +332,8 @@ static bool isSearched(const __VN_GrafNode *node, const __VN_GrafNode *given, in
     }
 }
 
-// A key, and the handles that bend the curve beside it. Numbers are those of the keys, of handles one more
+// Takes the keys of a curve, and the handles beside segments of type spline. A key has its index as number, its handles
+// have the index plus one.
 static void takeCurve(Nearest &nearest, __VN_GrafNode *node, float matrix[4][4])
 {
     const auto &curve = *static_cast<const fcurve *>(node->data);

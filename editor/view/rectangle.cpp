@@ -1,4 +1,4 @@
-// A rectangle that the user drags in a view, to choose what lies in it or to zoom
+// Lets the user drag a rectangle in a view, to select what is in it or to zoom.
 
 #include <algorithm>
 #include <tuple>
@@ -27,7 +27,7 @@ struct Point {
     bool operator==(const Point &) const = default;
 };
 
-// The view's window takes screen coordinates above its picture for as long as this lives.
+// While it lives, drawing goes to the overlay planes of the view's window, in screen coordinates.
 class AboveView
 {
   public:
@@ -80,7 +80,7 @@ static Point within(const VN_Irect &area, int x, int y)
             std::clamp(y, area.ymin, std::max(area.ymin, area.ymax))};
 }
 
-// The cursor is the corner that moves.
+// The cursor shows which corner of the rectangle moves.
 static int cursorOf(Point fixed, Point moving)
 {
     const bool right = moving.x > fixed.x, up = moving.y >= fixed.y;
@@ -126,7 +126,7 @@ static bool worldAt(__VN_Grafport *view, int x, int y, VN_Vector *point)
     if (VN_screenToWorld(view, x, y, point, 0, 0) != 0)
         return false;
 
-    constexpr float farthest = 2.7222588e38f; // room to compute with
+    constexpr float farthest = 2.7222588e38f; // leaves room for later computations
     for (float *value : {&point->x, &point->y, &point->z})
         *value = std::clamp(*value, -farthest, farthest);
     return true;
@@ -138,7 +138,7 @@ static int scaled(int edge, int from, float factor)
     return int(std::clamp(float(edge - from) * factor + float(edge), -farthest, farthest));
 }
 
-// True when the view shows something else now.
+// Returns whether the view has changed.
 static bool zoomTo(__VN_Grafport *view, VN_Irect part, int button)
 {
     VN_Camera *camera = view->camera;
@@ -157,7 +157,7 @@ static bool zoomTo(__VN_Grafport *view, VN_Irect part, int button)
         return true;
     }
 
-    // Outwards: what is seen now goes into the rectangle.
+    // Zoom out: what the view shows now will fill the rectangle.
     if (button == gl::RIGHTMOUSE) {
         const VN_Irect &area = view->viewport;
         const float across = float((area.xmax - area.xmin) / width),

@@ -6,17 +6,18 @@ struct __VN_GrafNode;
 struct __VN_Grafport;
 struct VN_GrafList;
 
-// Drawing the views anew, as core/model/view.h tells. What the core asks for, too, stands in core/editor_calls.h.
+// Redraws the views, see core/model/view.h. Functions that the core calls too are in core/editor_calls.h.
 
-// ---- Views are marked, and drawn before the program waits for the next event
+// ---- Deferred: views are marked, and drawn before the program waits for the next event
 
-void vn_refreshChanged(); // all, when something that they show is another since the last time
+void vn_refreshChanged(); // all views, if anything that they show has changed
 
-// All, where objects are selected, moved, edited, made or deleted, and nothing else is seen otherwise: often parts are enough
-void vn_refreshObjects(int nodes); // VN_REFRESH_ALL, or 0 for the selection
-void vn_refreshDragged(int flags); // in each step. VN_REFRESH_ bits
+// All views, after objects were selected, moved, edited, created or deleted and nothing else has changed. Often only
+// parts of the views are drawn.
+void vn_refreshObjects(int nodes); // VN_REFRESH_ALL; 0: the selection only
+void vn_refreshDragged(int flags); // for each step of a drag; VN_REFRESH_ bits
 
-// Those of one kind
+// The views of one kind
 void vn_refreshSelectedFcurves();
 void vn_refreshDopeSheets();
 void vn_refreshSchematics();
@@ -24,36 +25,36 @@ void vn_refreshSchematics();
 // ---- At once
 
 void VN_redrawEverything(int restoreColourMap); // the whole screen
-void VN_rgbRefresh();                           // shaded views
+void VN_rgbRefresh();                           // all shaded views
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap);
 void VN_initShadeViewLowLevel(
     __VN_Grafport *view); // after lights or ambience changed; null: all active views
 
 void VN_sceneFrameRefreshLoop(
-    int frame); // of a playback: becomes VN_frameCurrent, and the scene is evaluated there
+    int frame); // next frame of a playback: sets VN_frameCurrent, evaluates the scene
 
-// The first flag that is 1 moves the current frame; all 0: it stays, and is evaluated in any case
+// Moves the current frame by the first argument that is 1, and evaluates the scene. If all are 0, the frame stays.
 void VN_sceneStepFrame(int next, int previous, int first, int last);
 
-// One view, as its display shows it. Flags: VN_REFRESH_
+// Draw one view of that display type. flags: VN_REFRESH_ bits
 void vn_refreshWire(__VN_Grafport *view, int flags);  // lines, also over a picture
 void vn_refreshDepth(__VN_Grafport *view, int flags); // lines that fade with their distance
-void vn_refreshGhost(__VN_Grafport *view, int flags); // with the frames around the present one
+void vn_refreshGhost(__VN_Grafport *view, int flags); // with the frames around the current one
 void VN_drawDopeSheet(__VN_Grafport *view, int flags);
 
-// Nodes without the rest. planes 0 unselected, 1 to 3 highlights; node null: the selected ones
+// Draws nodes without the rest of the view. planes: 0 unselected, 1 to 3 highlights. node null: all selected nodes
 void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node);
-void VN_flashSelected(int planes); // for half a second
+void VN_flashSelected(int planes); // highlights the selected nodes for half a second
 
-void vn_clearAll(); // the object planes of the current GL window
+void vn_clearAll(); // clears the object planes of the current GL window
 
 // ---- Grid, field guide, rulers and axes, at once
 
-void VN_drawGrid(__VN_Grafport *view, int bothBuffers); // all of them; null: of every active view
+void VN_drawGrid(__VN_Grafport *view, int bothBuffers); // all of these; null: in every active view
 
-// Into the view that is current
+// Draw into the current view.
 void vn_clearDecorations();
-void vn_refreshDecorations(__VN_Grafport *view); // on a clean ground
+void vn_refreshDecorations(__VN_Grafport *view); // clears them first
 void vn_drawViewRulers(__VN_Grafport *view);
 void vn_drawGrid(__VN_Grafport *view);
 void vn_drawField(__VN_Grafport *view);

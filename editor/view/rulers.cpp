@@ -1,4 +1,4 @@
-// Rulers beside a view: the world that it shows, in whole steps
+// The rulers beside a view, with ticks at round world coordinates
 
 #include "editor/view/rulers.h"
 
@@ -47,7 +47,7 @@ void VN_rulerSetActive(VN_Ruler *ruler, int active)
 
 // ---- Ticks ----
 
-// Width of an interval cut to one digit, so that labels are short. 0: nothing can be drawn
+// Returns the distance of the ticks, cut to one digit so that labels are short. 0: nothing can be drawn
 static float stepOf(float range, int intervals)
 {
     const float wanted = std::fabs(range / float(std::max(intervals, 1)));
@@ -70,20 +70,20 @@ static void writeLabel(float value, float step, int x, int y, bool centred)
 
 namespace
 {
-// Along one side of the drawing area
+// The scale along one side of the drawing area
 struct Scale {
-    float low, high, step; // world; low may be the greater one
+    float low, high, step; // in world units; low may be the greater one
     int start, end;        // pixels
 
     int pixelOf(float value) const { return start + int(float(end - start) * (value - low) / (high - low)); }
 
-    // Calls tick(value, pixel, labelled) for each whole step in view, and between them.
+    // Calls tick(value, pixel, labelled) for each whole and half step in view. Only whole steps have labels.
     template <class Tick>
     void eachTick(const Tick &tick) const
     {
         const float from = std::min(low, high), to = std::max(low, high), half = step / 2;
         const float first = std::ceil(from / half - 1e-4f), last = std::floor(to / half + 1e-4f);
-        if (!(step > 0) || last - first > 1000) // far away they would all fall together
+        if (!(step > 0) || last - first > 1000) // too many ticks to tell apart
             return;
         for (int i = 0; i <= int(last - first); ++i) {
             const float number = first + float(i);

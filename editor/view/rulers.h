@@ -7,8 +7,8 @@ struct VN_Ruler;
 
 enum { VN_RULER_HORIZONTAL = 1, VN_RULER_VERTICAL = 2, VN_RULER_DOPESHEET = 3 };
 
-VN_Ruler vn_rulerDefault(int type);                        // as a new view has it, not shown
-void vn_rulerTransfer(const VN_Ruler *from, VN_Ruler *to); // all fields, view pointer too
-void VN_rulerSetActive(VN_Ruler *ruler, int active);       // shows it and fits the view
+VN_Ruler vn_rulerDefault(int type);                        // the ruler of a new view, hidden
+void vn_rulerTransfer(const VN_Ruler *from, VN_Ruler *to); // copies all fields, also the view pointer
+void VN_rulerSetActive(VN_Ruler *ruler, int active);       // shows or hides it, and adapts the view
 void VN_rulerDraw(VN_Ruler *ruler);
 int VN_rulerVertDopeSetView(__VN_Grafport *view); // 1: the caller pops matrix and viewport; 0: no room

@@ -32,7 +32,7 @@ using enum dialogs::scene_viewer::Item;
 
 static struct {
     VN_ElemDict *scene = nullptr;
-    int dictIndex = -1, grafIndex = -1; // its places in VN_elemDicts and VN_grafLists
+    int dictIndex = -1, grafIndex = -1; // indices in VN_elemDicts and VN_grafLists
     VN_ViewerFunc callback = nullptr;
     int window = -1;
     __VN_Elem camera = {};
@@ -53,7 +53,7 @@ static int dictIndexOf(const VN_ElemDict *scene)
     return -1;
 }
 
-// Elements know their nodes, and a node is in one list.
+// The scene's graph list is the one that has the node of one of its models.
 static int grafIndexOf(VN_ElemDict *scene)
 {
     for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(scene, VN_CHAP_MODELS)))
@@ -100,7 +100,7 @@ static int heldButton()
     return 0;
 }
 
-// As parts of the picture's width and height
+// across and up are fractions of the picture's width and height.
 static void moveFreely(int button, float across, float up)
 {
     const auto *camera = static_cast<const VN_Camera *>(viewer.camera.data);
@@ -112,7 +112,7 @@ static void moveFreely(int button, float across, float up)
         VN_camDolly(viewer.scene, &viewer.camera, -2 * length(camera->position - camera->interest) * up);
 }
 
-// Held keys choose one of the moves, and the buttons then its direction or speed.
+// A held key chooses the move. The mouse button then chooses its direction or speed.
 static void move(int button, float across, float up)
 {
     if (VN_isSupraModeValid(VN_KEYMODE_ORBIT)) {
@@ -128,7 +128,7 @@ static void move(int button, float across, float up)
     }
 }
 
-// For as long as the button is held, whether the mouse moves or not
+// Zooms by one step. It is called for as long as the button is held, whether the mouse moves or not.
 static bool zoom(int button)
 {
     if (button == gl::LEFTMOUSE || !VN_isSupraModeValid(VN_KEYMODE_ZOOM))
@@ -226,11 +226,11 @@ static void clicked(__VN_Dialog *dialog, int item, const VN_Irect &area)
     const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
     gl::winset(viewer.window);
     VN_txtReset(viewer.scene, &viewer.look);
-    VN_cleanUpGlist(0); // display lists have textures in them
+    VN_cleanUpGlist(0); // display lists contain textures
     draw();
 }
 
-// Once the dialog has its window, the picture lies in one of its own on it.
+// The picture has a window of its own on the dialog's window, and is opened when that is there.
 static int drawPicture(__VN_Dialog *dialog)
 {
     if (viewer.window < 0) {
@@ -274,7 +274,7 @@ static void beginLook(VN_Camera *camera)
     viewer.shared.palette = VN_GPROPS.palette;
 }
 
-// Until one of its buttons closes it
+// Handles events until a button closes the dialog.
 static void lookAround(__VN_Dialog *dialog)
 {
     const VN_Scroll &area = dialog->items[PICTURE - 1];
@@ -304,7 +304,7 @@ static bool runDialog(VN_Camera *camera)
     if (opened) {
         VN_viewerUpdateScene(VN_frameCurrent);
         if (viewer.dictIndex != VN_procData->dictIndex)
-            frameAll(); // nobody knows yet where it lies
+            frameAll(); // another scene may be out of view
         lookAround(dialog);
         gl::winclose(viewer.window);
     }
@@ -320,7 +320,7 @@ int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
     if (dictIndex < 0 || !camera || viewer.scene || VN_sysid <= 0)
         return 0;
 
-    const VN_Camera formerCamera = *camera; // the scene keeps its own view
+    const VN_Camera formerCamera = *camera; // restored afterwards: the viewer uses the scene's camera
     int current, start, end, step;
     VN_getPlaybox(&current, &start, &end, &step);
     viewer.scene = scene;
@@ -330,7 +330,7 @@ int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
     viewer.camera.data = camera;
     VN_resetCamera(camera, VN_CAMERA_PERSPECTIVE);
     beginLook(camera);
-    VN_playBoxMode = 1; // its buttons run the viewer
+    VN_playBoxMode = 1; // the playback buttons control the viewer
     const bool opened = runDialog(camera);
 
     gl::winset(VN_sysid);
@@ -344,7 +344,7 @@ int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
         return 0;
     }
 
-    // What changed meanwhile is defined in the viewer's window alone.
+    // Changes made in the viewer are defined in its window only: define them everywhere.
     VN_matReset(scene, &viewer.look);
     VN_txtReset(scene, &viewer.look);
     VN_sceneRefresh();

@@ -10,9 +10,9 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-// The way back from a pixel into the scene.
+// Converts pixels to points of the scene.
 
-// Of everything that the view shows: world to -1 .. 1
+// Returns the matrix from the world to view coordinates from -1 to 1.
 static void viewMatrix(__VN_Grafport *view, double matrix[4][4])
 {
     const int window = gl::winget();
@@ -31,7 +31,7 @@ static void viewMatrix(__VN_Grafport *view, double matrix[4][4])
     std::copy_n(&single[0][0], 16, &matrix[0][0]);
 }
 
-// To the nearest multiple of the step, from halfway to the lower one
+// Returns the nearest multiple of the step. Halfway between two, it is the lower one.
 static float snapped(float value, float step)
 {
     if (!(step > 0))

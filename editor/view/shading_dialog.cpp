@@ -1,4 +1,4 @@
-// How shaded views look: textures, icons, smooth edges, and what is left out while something moves
+// The settings of shaded views: textures, icons, smooth edges, and what isn't drawn while something moves
 
 #include <stdio.h>
 
@@ -17,7 +17,7 @@
 
 using enum dialogs::hardware_render_setup::Item;
 
-// Of each, one button is on.
+// One button of each group is on.
 static constexpr struct {
     int first, last;
 } radioGroups[] = {{PLAIN_BLENDING, ALPHA_BLENDING},
@@ -34,7 +34,7 @@ static void choose(__VN_Dialog *dialog, int chosen)
             VN_setStateItem(dialog, item, item == chosen);
 }
 
-// While pictures are painted, some of it is the painter's affair.
+// In paint mode, the user can't change which textures are shown and whether they are tiled.
 static void greyTextures(__VN_Dialog *dialog, int painting)
 {
     const int off = !vn_itemIsOn(dialog, TEXTURES);

@@ -2,4 +2,4 @@
 
 struct VN_GraphicProps;
 
-void VN_dialogHardShade(VN_GraphicProps *props); // how shaded views look; writes *props->glbVar, too
+void VN_dialogHardShade(VN_GraphicProps *props); // settings of shaded views; also writes *props->glbVar

@@ -1,4 +1,4 @@
-// The part of a view that the scene is drawn in: what title bar and rulers leave of its frame
+// Computes the part of a view that the scene is drawn in: the frame without title bar and rulers.
 
 #include <algorithm>
 #include <cmath>
@@ -8,7 +8,7 @@
 #include "draw/interface_colours.h"
 #include "editor/view/view.h"
 
-// A perspective view shows its picture whole, in the shape that it will be rendered in.
+// A perspective view shows the whole picture with the aspect ratio of the rendered one.
 static VN_Irect fittedToPicture(const VN_Irect &frame, float aspect)
 {
     const float width = float(frame.xmax - frame.xmin - 2);
@@ -24,7 +24,8 @@ static VN_Irect fittedToPicture(const VN_Irect &frame, float aspect)
     return {int(x - half), int(x + half), frame.ymin + 1, frame.ymax - VN_titleHeight};
 }
 
-// Left of, or below, a view. A dope sheet names its rows there, whether or not its ruler is shown.
+// Returns where the drawing area begins beside a ruler. A dope sheet always leaves this room, for the names of its
+// rows.
 static int startBeside(const VN_Ruler *ruler, int viewType, int low, int high)
 {
     const bool hasRoom = viewType == VN_VIEW_DOPESHEET || (ruler && ruler->active);
@@ -49,9 +50,9 @@ void VN_getWindowViewport(__VN_Grafport *view)
                       frame.ymax - VN_titleHeight};
 }
 
-// ---- What an orthographic view shows of the world ----
+// ---- World coordinates at the edges of orthographic views ----
 
-// Readers divide by the limits.
+// Callers divide by the limits, so they can't be 0.
 static float bounded(float value)
 {
     constexpr float least = 0x1p-126f, greatest = 0x1.fffffep126f;
@@ -64,7 +65,7 @@ static void limits(float centre, float extent, VN_Vector *ends)
     ends->y = bounded(centre + extent / 2);
 }
 
-// What the camera looks at stays there while the camera control turns it.
+// When the camera control turns the view, the interest stays in the middle, but not the position.
 static const VN_Vector &centreOf(const VN_Camera &camera)
 {
     return camera.viewType <= VN_VIEW_RIGHT ? camera.interest : camera.position;
@@ -81,7 +82,7 @@ void VN_windowLimitsHoriz(__VN_Grafport *view, VN_Vector *ends)
     case VN_VIEW_SCHEMATIC:
     case VN_VIEW_DOPESHEET:
         return limits(centreOf(camera).x, width, ends);
-    case VN_VIEW_RIGHT: // z grows to the left
+    case VN_VIEW_RIGHT: // z increases to the left
         return limits(centreOf(camera).z, -width, ends);
     }
 }
@@ -96,7 +97,7 @@ void VN_windowLimitsVert(__VN_Grafport *view, VN_Vector *ends)
     case VN_VIEW_SCHEMATIC:
     case VN_VIEW_DOPESHEET:
         return limits(centreOf(camera).y, camera.fov, ends);
-    case VN_VIEW_TOP: // z grows downwards
+    case VN_VIEW_TOP: // z increases downwards
         return limits(centreOf(camera).z, -camera.fov, ends);
     }
 }

@@ -1,4 +1,5 @@
-// Which buffers a view is drawn into. What is drawn into both needs no swap to be seen, nor a second time.
+// Chooses the buffers that a view is drawn into. A drawing into both is visible without a swap, and needn't be
+// repeated.
 
 #include <vector>
 

@@ -1,4 +1,4 @@
-// The views of the screen layout, one after the other
+// Loops over the views of the screen layout.
 
 #include <algorithm>
 

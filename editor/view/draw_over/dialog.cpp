@@ -1,4 +1,4 @@
-// The user chooses the picture behind a view: one file, or a numbered sequence.
+// The dialog for the picture behind a view: one file, or a numbered sequence
 
 #include <stdlib.h>
 #include <string.h>
@@ -70,14 +70,14 @@ static std::string nameOfSequence(std::string name)
     return isNumbered ? name.substr(0, dot) : name;
 }
 
-// What the user can choose
+// The settings that the user can change in the dialog
 static auto choiceOf(VN_RotoSettings &settings)
 {
     return std::tie(settings.dovSequence, settings.dovFirst, settings.dovLast, settings.dovStep,
                     settings.dovStart, settings.dovFull.count, settings.dovReduced.count, settings.dovRatio);
 }
 
-// False: nothing is other than before, so the pictures stay as they are shown
+// Returns false if nothing has changed. The pictures then stay in memory.
 static bool accept(__VN_Dialog *dialog, __VN_Grafport *view)
 {
     VN_RotoSettings &settings = view->rotoSettings, typed = {};
@@ -95,7 +95,7 @@ static bool accept(__VN_Dialog *dialog, __VN_Grafport *view)
     if (choiceOf(typed) == choiceOf(settings) && name == (settings.dovName ? settings.dovName : ""))
         return false;
 
-    vn_dropDrawOver(view); // other numbers of pictures, or another shape
+    vn_dropDrawOver(view); // the new settings need other pictures
     choiceOf(settings) = choiceOf(typed);
     free(settings.dovName);
     settings.dovName = name.empty() ? nullptr : strdup(name.c_str());

@@ -1,5 +1,5 @@
-// The picture that belongs to a frame, read when it is first shown. The last ones stay in memory, and for views that are
-// too small reduced copies of them, too.
+// Reads the picture that belongs to a frame when it is first shown. The last pictures stay in memory, with reduced
+// copies for small views.
 
 #include <errno.h>
 #include <stdlib.h>
@@ -84,7 +84,7 @@ static VN_PictureSlot *find(VN_PictureBuf *buffer, int number)
     return nullptr;
 }
 
-// The one that was read first makes room.
+// Returns the next slot, emptied. It held the oldest picture.
 static VN_PictureSlot *nextSlot(VN_PictureBuf *buffer)
 {
     buffer->current = (buffer->current + 1) % buffer->count;
@@ -95,7 +95,7 @@ static VN_PictureSlot *nextSlot(VN_PictureBuf *buffer)
 
 // ---- Reading ----
 
-// Who types the name may give it with its suffix.
+// The user may type the name with or without its suffix.
 static std::string stemOf(const VN_RotoSettings &settings, int number)
 {
     std::string name = settings.dovName ? settings.dovName : "";
@@ -167,7 +167,7 @@ int VN_dovPictValid(__VN_Grafport *view, VN_Picture *header)
     if (settings.dovRatio && picture.ratio > 0)
         picture.width = int16_t(std::clamp(float(picture.width) * picture.ratio + 0.5f, 1.0f, 32767.0f));
 
-    // An empty slot may know the size before its picture is read; a full one has its own.
+    // Notes the picture's size in the current slots, so that it is known before the picture is read.
     for (VN_PictureBuf *buffer : {&settings.dovFull, &settings.dovReduced}) {
         VN_PictureSlot &slot = buffer->slots[buffer->current];
         if (slot.picture.pixels && slot.picture.width == picture.width &&
@@ -185,7 +185,8 @@ int VN_dovPictValid(__VN_Grafport *view, VN_Picture *header)
 
 // ---- Showing ----
 
-// A sequence moves on every `dovStep` frames, and holds its last picture. -1 before it begins
+// Returns the number of the picture for a frame. A sequence moves on every `dovStep` frames and holds its last picture.
+// -1: it hasn't begun yet
 static int numberAt(const VN_RotoSettings &settings, int frame)
 {
     if (!settings.dovSequence)
@@ -211,7 +212,7 @@ void VN_overDrawDisplay(__VN_Grafport *view, int force)
     const int window = gl::winget();
     gl::winset(view->glWindow);
     if (zooms || view->displayType != VN_DISPLAY_ROTO_SH) {
-        short red, green, blue; // around the picture, as where it isn't zoomed
+        short red, green, blue; // the background, shown around the picture
         gl::getmcolor(VN_windowBack, &red, &green, &blue);
         gl::RGBcolor(red, green, blue);
         gl::clear();

@@ -1,4 +1,4 @@
-// Where the picture lies in its view, and how the camera follows when it is zoomed and moved
+// Places the picture in its view, and makes the camera follow when the picture is zoomed and moved.
 
 #include <algorithm>
 #include <cmath>
@@ -51,7 +51,7 @@ int VN_dovPictSetPos(__VN_Grafport *view)
     if (!VN_dovPictValid(view, &header))
         return 0;
 
-    // A picture may lose its outermost pixels below the view's border: it needn't be halved for them.
+    // The view's border may hide the outermost pixels of a picture, so that it needn't be reduced for a pixel or two.
     constexpr int border = 2;
     VN_RotoSettings &settings = view->rotoSettings;
     Size room = roomIn(insideOf(view->zoomed ? VN_template.zoomSaved : view->frame));
@@ -85,7 +85,7 @@ void VN_dovOffsetReset(__VN_Grafport *view)
     settings.dovOffsetY = std::min((room.height - picture.height) / 2, 0);
 }
 
-// The picture's middle stays while it is zoomed.
+// Computes the offset so that zooming keeps the picture's middle in place.
 void VN_dovPictureOffset(__VN_Grafport *view)
 {
     VN_RotoSettings &settings = view->rotoSettings;
@@ -132,7 +132,7 @@ void VN_dovSetViewport(__VN_Grafport *view)
     camera->aspect = float(picture.width) / float(picture.height) * camera->aspectScale;
     if (camera->viewType == VN_VIEW_PERSPECTIVE && VN_procData && camera == VN_procData->camera &&
         !camera->pictureFit)
-        vn_lendFormat(camera, float(picture.width), float(picture.height)); // until the view lets it go
+        vn_lendFormat(camera, float(picture.width), float(picture.height)); // until vn_doRestoreFormat()
 }
 
 static void placeWindow(__VN_Grafport *view)
@@ -154,7 +154,7 @@ static void placeWindow(__VN_Grafport *view)
 static struct SavedCameras {
     VN_Camera cameras[4]; // front, top, right, perspective
     bool kept[4];
-} savedCameras[2]; // without and with zoom
+} savedCameras[2]; // without zoom, with zoom
 
 static int kindOf(const VN_Camera &camera)
 {
@@ -212,7 +212,7 @@ void VN_dovViewReset(__VN_Grafport *view)
         gl::swapbuffers();
     }
     VN_windowDraw(view);
-    --view->rotoSettings.dovShown; // it is drawn again
+    --view->rotoSettings.dovShown; // forces a new drawing
 }
 
 void vn_viewportToNormalized2D(float x, float y, VN_Frect rect, float *nx, float *ny)
@@ -232,7 +232,7 @@ void VN_dovCrop(__VN_Grafport *view, int x1, int x2, int y1, int y2, int button)
     if (factor < 1 || (outwards ? camera->zoom == 1 : factor == 1))
         return;
 
-    // How far the middle of the rectangle lies from the middle of the picture, in its pixels
+    // The distance from the middle of the picture to the middle of the rectangle, in pixels of the picture
     const VN_Irect &frame = view->viewportCopy;
     const float width = float(frame.xmax - frame.xmin + 1), height = float(frame.ymax - frame.ymin + 1);
     const float scale = (camera->pictureFit ? camera->zoom : 1) * (outwards ? -1 : 1);

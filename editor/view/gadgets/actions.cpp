@@ -53,7 +53,7 @@ static void doneOrChanged(VN_ViewClick *click, bool changed)
         vn_clickDone(click->event);
 }
 
-// A press that is to be read again by whoever follows the pointer from here
+// Puts the press back into the event queue, for code that follows the pointer from its beginning.
 static void pressAgain(const VN_ViewClick *click)
 {
     for (const int value : {1, int(click->x), int(click->y)})
@@ -164,7 +164,7 @@ void vn_clickCurveList(VN_ViewClick *click)
     vn_clickDone(click->event);
 }
 
-// Each module edits the keys in a mode of its own.
+// Each module has its own modes for editing keys.
 void vn_clickKeyMode(VN_ViewClick *click)
 {
     static const struct {

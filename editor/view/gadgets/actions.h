@@ -2,9 +2,9 @@
 
 struct VN_ViewClick;
 
-// What a click on a part of a view does; the table of gadgets names them.
+// The actions of the gadgets and parts of a view, for the table of gadgets
 
-void vn_clickScene(VN_ViewClick *click); // goes on to the running module
+void vn_clickScene(VN_ViewClick *click); // passes the click to the running module
 void vn_clickCameraControl(VN_ViewClick *click);
 void vn_clickCurveList(VN_ViewClick *click);
 

@@ -1,4 +1,4 @@
-// From a press on the views to the part that was hit, and the menus of the title bar
+// Finds the part of a view under a press and runs its action. Handles the menus of the title bar.
 
 #include <string>
 
@@ -31,7 +31,7 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-// ---- What was hit ----
+// ---- The part under a press ----
 
 static __VN_Grafport *viewAt(int x, int y)
 {
@@ -55,7 +55,7 @@ static VN_ViewPart partOfScene(const __VN_Grafport *view, int x, int y)
                                                                               : VN_PART_GRAFPORT;
 }
 
-// x from the left end of the title bar
+// x is measured from the left end of the title bar.
 static VN_ViewPart partOfRow(int viewType, int x)
 {
     VN_ViewPart hit = VN_PART_NONE;
@@ -151,7 +151,7 @@ void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part, __VN_G
         return vn_clickDone(event);
 
     VN_ViewClick click = {event, x, y, view, part};
-    if (part == VN_PART_GRAFPORT) // only tells the module, which makes a step of it
+    if (part == VN_PART_GRAFPORT) // passed on to the module, which makes its own undo step
         return gadget->act(&click);
     vn_asOneStep(nameOf(part), [&] { gadget->act(&click); });
 }
@@ -169,7 +169,7 @@ void VN_viewGrafportSelect(VN_Canvas *, VN_Event *event, int x, int y)
     event->y = y;
 }
 
-// ---- The chosen view ----
+// ---- The highlighted view ----
 
 static void drawOutline(const __VN_Grafport *view)
 {
@@ -283,7 +283,7 @@ void VN_windowGhostMenu(__VN_Grafport *view)
         VN_setMenuGhost(view->cameraMenu, slot, view->displayType != VN_DISPLAY_WIRE);
 }
 
-// What an inactive view showed, to show it again
+// The display types of inactive views, restored when they become active again
 static struct {
     VN_DisplayType display, other;
 } beforeInactive[4];

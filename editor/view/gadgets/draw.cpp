@@ -1,4 +1,4 @@
-// The title bars. What a narrow view has no room for is left out.
+// Draws the title bars. Parts that don't fit into a narrow view are left out.
 
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
@@ -15,7 +15,7 @@
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
-// A clicked gadget lights up, and stays so until the button is released. The release waits as three entries.
+// A clicked gadget stays lit until the button is released. The release is three entries in the event queue.
 void vn_waitForRelease()
 {
     irix::pause(0.15);
@@ -51,7 +51,7 @@ struct TitleBar {
     VN_ViewPart clicked;
     int left, right, bottom, top; // inside the outline
     int baseline, colour;
-    int margin; // right of the title
+    int margin; // room to the right of the title
 
     TitleBar(__VN_Grafport *shown, VN_ViewPart part)
         : view(shown), clicked(part), left(shown->frame.xmin + 1), right(shown->frame.xmax - 1),
@@ -106,7 +106,7 @@ struct TitleBar {
         gl::charstr(letter);
     }
 
-    // Two sheets; the one in front is what a click leads to.
+    // Draws two sheets. The front one shows the size that a click leads to.
     void zoomBox() const
     {
         gl::color(VN_windowText);
@@ -133,7 +133,7 @@ struct TitleBar {
         }
     }
 
-    // Back to the whole picture; there is nothing to go back from at first.
+    // The gadget that shows the whole picture again is drawn only while the picture is zoomed.
     void oneToOne() const
     {
         if (view->camera->pictureFit)

@@ -1,4 +1,5 @@
-// All gadgets, with what a click on them does and where they stand. A new one is a row here and a function in actions.cpp.
+// The table of all gadgets, with their actions and places. For a new gadget, add a row here and a function in
+// actions.cpp.
 
 #include <string.h>
 
@@ -13,7 +14,7 @@
 static constexpr int ANY = 0, CURVES = VN_VIEW_FCURVES, SCHEMATIC = VN_VIEW_SCHEMATIC,
                      DOPE = VN_VIEW_DOPESHEET, ORTHO = VN_VIEW_ORTHOGRAPHIC, SHEET = VN_VIEW_SPREADSHEET;
 
-// From left to right
+// In the order of the title bar, from left to right
 static constexpr VN_Gadget gadgets[] = {
     {VN_PART_CPTAG, "CPTAG", false, CURVES, vn_clickKeyMode},
     {VN_PART_SLOPE, "SLOPE", false, CURVES, vn_clickKeyMode},
@@ -74,7 +75,7 @@ static constexpr VN_Gadget gadgets[] = {
 
 int vn_gadgetTextWidth(const char *text)
 {
-    constexpr int letter = 7; // all are as wide
+    constexpr int letter = 7; // width of a character; all are equally wide
     return text ? letter * int(strlen(text)) : 0;
 }
 
@@ -117,7 +118,7 @@ static std::array<Entry, VN_PART_CLIP + 1> layOut()
     entries[VN_PART_LAYOUT].place = {vn_titleLayout - (VN_screenRes == 1 ? 5 : 0), 22};
     entries[VN_PART_SELECT].place = {1, 12};
     entries[VN_PART_TITLE].place.x = 30;
-    // from the right
+    // measured from the right end
     entries[VN_PART_SETUP].place.x = vn_titleSetup;
     entries[VN_PART_CLIP].place.x = vn_titleSetup + VN_memoSpacing + 30;
     return entries;
@@ -125,7 +126,7 @@ static std::array<Entry, VN_PART_CLIP + 1> layOut()
 
 static const Entry &entryOf(int part)
 {
-    // The sizes are those of the screen, which is known when the first view is read.
+    // The places depend on the screen's size, which is known when this is first called.
     static const std::array<Entry, VN_PART_CLIP + 1> entries = layOut();
     static constexpr Entry none = {nullptr, {-1, -1}};
     return part >= 0 && part <= VN_PART_CLIP ? entries[size_t(part)] : none;

@@ -1,4 +1,4 @@
-// Commands that need a certain kind of view bring it on the screen.
+// Shows the kind of view that a command needs.
 
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
@@ -75,7 +75,7 @@ void VN_windowSetPerspectiveActive()
     vn_windowDrawAllInBoth();
 }
 
-// Below the gadget that opens it. The ids tell: four menus a view, in the order in which they are read
+// Places a menu below its gadget. Each view has four menus with consecutive ids, in the order of the layout file.
 void vn_windowPopupSetPos(__VN_Grafport *view, __VN_Menu *menu)
 {
     if (menu->id < 1 || menu->id > 16)

@@ -1,4 +1,4 @@
-// A view keeps a camera with all its settings for each kind of view that it can be.
+// A view has a slot for each kind of view, with a camera and all its settings.
 
 #include <stdlib.h>
 #include <string.h>
@@ -43,7 +43,7 @@ void VN_showSceneCamera()
     VN_Camera *&shown = VN_mdlPers->slots[VN_SLOT_PERSPECTIVE].camera;
     if (!scenes || shown == scenes)
         return;
-    VN_cameraTransfer(shown, scenes); // it begins as the layout says
+    VN_cameraTransfer(shown, scenes); // it starts with the settings of the layout file
     if (VN_mdlPers->camera == shown)
         VN_mdlPers->camera = scenes;
     cameraFree(shown);
@@ -81,7 +81,7 @@ void vn_windowPrepareKind(__VN_Grafport *view, int slot)
         view->slots[left].sizeMode = size;
     }
 
-    // The display opens its window for the view that will be.
+    // The view takes the settings of the next kind before its display opens a window, which depends on them.
     const int rulers = view->grid ? view->grid->showRulers : 0;
     const int16_t kind = next.camera->viewType;
     view->rotoSettings = next.rotoSettings;
@@ -94,7 +94,7 @@ void vn_windowPrepareKind(__VN_Grafport *view, int slot)
     next.camera->viewType = camera->viewType;
     VN_dispModeToggle(view, VN_dispModeConvert(view, display));
     next.camera->viewType = kind;
-    next.displayType = view->displayType; // which may have been refused
+    next.displayType = view->displayType; // the display type may have been refused
     next.rotoSettings = view->rotoSettings;
     view->camera = camera;
     if (view->grid)

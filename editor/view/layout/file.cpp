@@ -1,5 +1,5 @@
-// The file that defines the views: where they lie, their menus, and the camera, the grid and the rulers that each kind of
-// view begins with. Before each value stands a word that only people read. Places are those of a screen of 1280 x 1024.
+// Reads the file that defines the views: their places, their menus, and the camera, grid and rulers of each kind of
+// view. The word before each value is for human readers only. Places are for a screen of 1280 x 1024.
 
 #include <algorithm>
 #include <cmath>
@@ -70,7 +70,7 @@ static void namedFloats(FILE *file, Numbers *three)
         three[i] = nextFloat(file);
 }
 
-// ---- What the file holds ----
+// ---- The contents of the file ----
 
 namespace
 {
@@ -108,7 +108,7 @@ struct LayoutFile {
 };
 } // namespace
 
-// What a screen is larger than the letters need, the columns and the rows of views share.
+// The columns and rows of views share the room that a larger screen has.
 static VN_Irect fitToScreen(VN_Irect frame, int position)
 {
     if (VN_screenRes == 1)
@@ -198,7 +198,7 @@ void KindBlock::read(FILE *file)
     readRuler(file, &vertical);
 }
 
-// Everything that follows relies on four views in their places and a camera for each kind.
+// Returns false unless there are four views in their places, and a camera for each kind of view.
 bool LayoutFile::read(FILE *file)
 {
     skipRemarks(file);
@@ -227,7 +227,7 @@ bool LayoutFile::read(FILE *file)
     return std::find(std::begin(known), std::end(known), false) == std::end(known);
 }
 
-// ---- The views themselves. They live as long as the process ----
+// ---- Creation of the views. They live as long as the process ----
 
 template <class Record>
 static Record *newRecord(int count = 1)
@@ -258,7 +258,7 @@ static VN_VantWindow newSlot(const KindBlock &kind, __VN_Grafport *view)
     VN_memoCamInit(&slot);
     slot.gprops = newRecord<VN_GraphicProps>();
     VN_GpropsInit(slot.gprops);
-    slot.gprops->icons = 1; // grid, axes and lights are seen in shaded views, too
+    slot.gprops->icons = 1; // shows grid, axes and lights in shaded views
     slot.altDisplayType = VN_DISPLAY_SHADE;
     slot.rotoSettings = view->rotoSettings;
     const int type = kind.camera.viewType;
@@ -266,7 +266,7 @@ static VN_VantWindow newSlot(const KindBlock &kind, __VN_Grafport *view)
     return slot;
 }
 
-// Pictures are corrected by their pixel ratio, unless the dialog of the preferences says otherwise.
+// Returns the setting of the rotoscopy dialog that corrects pictures by their pixel ratio. It is on by default.
 static int correctsPictures()
 {
     int state = 1;
@@ -314,7 +314,7 @@ static void makeViews(LayoutFile *layout)
         for (const KindBlock &kind : layout->kinds)
             view.slots[VN_camIdConvert(kind.camera.viewType)] = newSlot(kind, &view);
 
-        // Front, top, right and perspective, as they lie
+        // The views start as front, top, right and perspective, in this order.
         VN_setCurrentCam(&view, i);
         VN_getWindowViewport(&view);
         if (view.cameraMenu)
@@ -332,7 +332,7 @@ static void makeViews(LayoutFile *layout)
             vn_windowScaleHolds(&views[i], slot);
 }
 
-// The views' area and what else all modules share of their pages
+// The template shares the area of the views and the zones with the pages of all modules.
 static void takePageFromModules()
 {
     VN_template.viewArea = vn_layoutFrame;

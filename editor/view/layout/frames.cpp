@@ -1,4 +1,4 @@
-// The frames of the views: outline, title bar, and the ground that the scene is drawn on
+// Draws the frames of the views: outline, title bar and background.
 
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"

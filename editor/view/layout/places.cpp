@@ -2,7 +2,7 @@
 #include "core/model/view.h"
 #include "editor/view/layout.h"
 
-// Layout files number the places of the views in their own way.
+// Layout files have their own numbers for the places of the views.
 __VN_Grafport *vn_getLayoutWindow(int place)
 {
     static constexpr int positions[] = {0, 1000, 0, 1002, 0, 1001, 0, 1003};

@@ -1,4 +1,4 @@
-// The corner where the four views meet can be dragged, so that each gets the room that it needs.
+// Lets the user drag the corner where the four views meet, to give each view more or less room.
 
 #include <algorithm>
 #include <cmath>
@@ -40,7 +40,7 @@ static bool allVisible()
     return count == NB_VIEWS;
 }
 
-// The upper right one of the lower left view
+// Returns the corner where the views meet: the upper right corner of the lower left view.
 static Corner sharedCorner()
 {
     const VN_Irect &frame = VN_template.views[0].frame;
@@ -58,7 +58,7 @@ static void moveCorner(int dx, int dy)
     }
 }
 
-// ---- The handle lies above the picture ----
+// ---- The handle, in the overlay planes ----
 
 void vn_winCusLayClear()
 {
@@ -128,7 +128,7 @@ static void followPointer()
     }
 }
 
-// Before the first drag, and the area that the views had then
+// The corner before the first drag, and the area of the views at that time
 static std::optional<Corner> cornerBefore;
 static VN_Irect areaBefore;
 

@@ -1,4 +1,4 @@
-// Before a scene or a setup is read, the views go back to a plain state; after it they become what it says.
+// Resets the views before a scene or a setup is read, and applies the loaded settings afterwards.
 
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
@@ -32,7 +32,7 @@ void VN_windowResetAll()
     vn_resetToggleFlag();
 }
 
-// The setup says what a view shows; its window is still to be opened.
+// The display type was loaded, but its window isn't open yet.
 static void openDisplay(__VN_Grafport *view)
 {
     const VN_DisplayType wanted = view->displayType, other = view->altDisplayType;
@@ -47,7 +47,7 @@ static void restore(__VN_Grafport *view)
 {
     const VN_Grafsize size = view->sizeMode;
     if (view->zoomed) {
-        view->zoomed = 0; // so far only by its word
+        view->zoomed = 0; // the frame isn't enlarged yet
         VN_windowZoomWin(view);
     } else {
         VN_getWindowViewport(view);
@@ -71,7 +71,7 @@ void VN_windowRestoreAll()
     for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
         restore(view);
     for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);) {
-        // What nobody sees keeps no window; the middle button brings it back.
+        // A hidden view has no window of its own: the middle button restores its display later.
         if (!view->visible && view->displayType != VN_DISPLAY_WIRE) {
             view->altDisplayType = view->displayType;
             view->displayType = VN_DISPLAY_WIRE;
@@ -90,5 +90,5 @@ void VN_windowRestoreAll()
             VN_active = i;
     VN_activeCanvas = VN_network[VN_active].canvas;
     vn_setActiveCanvas(VN_active);
-    VN_canvasDraw(VN_activeCanvas, 0); // there may be questions before the module runs
+    VN_canvasDraw(VN_activeCanvas, 0); // questions may be asked before the module runs
 }

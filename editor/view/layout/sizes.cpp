@@ -1,4 +1,4 @@
-// A view can fill the whole area of the views, or span its width or its height, and give all back.
+// Enlarges a view to the whole area of the views, or to its width or height, and restores its former size.
 
 #include <stdlib.h>
 
@@ -43,14 +43,14 @@ static int indexOf(const __VN_Grafport *view)
 
 // ---- Displays in windows of their own ----
 
-static VN_DisplayType closedDisplays[NB_PLACES]; // WIRE: none was closed
+static VN_DisplayType closedDisplays[NB_PLACES]; // WIRE: nothing was closed
 
 void vn_resetToggleFlag()
 {
     std::fill(std::begin(closedDisplays), std::end(closedDisplays), VN_DISPLAY_WIRE);
 }
 
-// A change of display notes the former one, for the middle button. What is only closed for a while leaves no note.
+// Changes the display type, but keeps the one that the middle button restores.
 static void changeDisplay(__VN_Grafport *view, VN_DisplayType display)
 {
     const VN_DisplayType other = view->altDisplayType;
@@ -85,10 +85,10 @@ void vn_windowCloseDisplay(__VN_Grafport *view)
 
 static void reopenPicture(__VN_Grafport *view, VN_DisplayType display)
 {
-    view->displayType = VN_DISPLAY_ROTO_W; // a view that was covered shows lines
+    view->displayType = VN_DISPLAY_ROTO_W; // the view may have been hidden and set to lines
     vn_windowFrameRedraw(view);
     VN_dovSetViewport(view);
-    --view->rotoSettings.dovShown; // it is read again
+    --view->rotoSettings.dovShown; // forces a new drawing
     VN_dispModeWindOpen(view, 4);
     if (display == VN_DISPLAY_ROTO_SH) {
         const VN_DisplayType other = view->altDisplayType;
@@ -141,7 +141,7 @@ static void hide(__VN_Grafport *view)
 {
     view->visible = 0;
     if (closedDisplays[placeOf(view)] != VN_DISPLAY_WIRE)
-        view->displayType = VN_DISPLAY_WIRE; // until it is seen again
+        view->displayType = VN_DISPLAY_WIRE; // until it is shown again
     if (view->camera->viewType == VN_VIEW_DOPESHEET) {
         vn_dopeCatchUp();
         VN_dopeSh.zoneShown = 0;
@@ -155,7 +155,7 @@ static void frameChanged(__VN_Grafport *view)
         VN_spdViewSizeNew(view);
 }
 
-// The picture behind the scene follows the view.
+// Fits the picture behind the scene to the view.
 static void fitPictureBehind(__VN_Grafport *view)
 {
     const VN_PictureBuf &pictures = view->rotoSettings.dovFull;
@@ -179,7 +179,7 @@ static void fitPictureBehind(__VN_Grafport *view)
 
 // ---- The whole area ----
 
-// With a margin, where the frames of the four views would be
+// The margin takes the place of the frames of the four views.
 static VN_Irect areaInside()
 {
     const VN_Irect &area = VN_template.viewArea;
@@ -216,7 +216,7 @@ void vn_windowZoomToggle(__VN_Grafport *view)
 {
     vn_windowCloseDisplayAll();
     VN_windowZoomWin(view);
-    vn_windowDrawAllInBoth(); // it leaves a margin, where the frames of the others were
+    vn_windowDrawAllInBoth(); // frames of other views may show in the margin
     vn_windowRestoreDisplayAll();
     if (view->camera->viewType == VN_VIEW_SPREADSHEET)
         VN_spdViewSizeNew(view);
@@ -251,8 +251,8 @@ void VN_unZoomWindow(__VN_Grafport *view)
 
 // ---- Width or height ----
 
-// The size that a view's frame has, and its frame before. What the view says of its size may be ahead of it: a view
-// that fills the whole area changes its kind, a setup is loaded.
+// The size that is applied to a view's frame, and the frame before that. The view's own sizeMode may differ for a
+// while: when its kind changes while it fills the whole area, or when a setup is loaded.
 static struct {
     VN_Grafsize size;
     VN_Irect before;
@@ -271,10 +271,10 @@ static __VN_Grafport *covered(__VN_Grafport *view, VN_Grafsize size)
     return index < VN_template.nbViews ? &VN_template.views[index] : nullptr;
 }
 
-// The height of the view for which each camera has its field of view
+// The height of the view for which each camera's field of view was set
 static int scaledFor[NB_PLACES][NB_VIEW_KINDS];
 
-// Of what a view shows, or will show once it no longer fills the whole area
+// Returns the height that a view has when it doesn't fill the whole area.
 static int heightOf(const __VN_Grafport *view)
 {
     const auto &[applied, before] = enlarged[indexOf(view)];
@@ -290,7 +290,7 @@ void vn_windowScaleHolds(const __VN_Grafport *view, int slot)
     scaledFor[indexOf(view)][slot] = heightOf(view);
 }
 
-// A higher view shows more of the world, not the same larger.
+// A higher view shows more of the world at the same scale.
 static void keepScale(__VN_Grafport *view)
 {
     VN_Camera *camera = view->camera;
@@ -320,7 +320,7 @@ void vn_windowSizeBack(__VN_Grafport *view)
     }
 }
 
-// Views that would be covered in part return to their places first.
+// Views that would be partly covered return to their normal size first.
 static void makeRoom(__VN_Grafport *view, VN_Grafsize size)
 {
     const VN_Grafsize crossing = size == VN_SIZE_WIDE ? VN_SIZE_TALL : VN_SIZE_WIDE;
@@ -365,7 +365,7 @@ static void applySize(__VN_Grafport *view, VN_Grafsize size)
         vn_windowSizeBack(view);
     else
         enlarge(view, size);
-    keepScale(view); // also where only another camera has come
+    keepScale(view); // also if only the camera has changed
 }
 
 void VN_windowSizeSet(__VN_Grafport *view, VN_Grafsize size)
@@ -375,11 +375,11 @@ void VN_windowSizeSet(__VN_Grafport *view, VN_Grafsize size)
     vn_windowRestoreDisplay(view);
 }
 
-// ---- The area gets another size ----
+// ---- Changes of the whole area ----
 
 VN_Irect vn_inOtherArea(const VN_Irect &frame, const VN_Irect &from, const VN_Irect &to)
 {
-    // Edges that touch go on touching.
+    // Edges that touch still touch afterwards.
     const auto moved = [](int edge, int low, int high, int newLow, int newHigh) {
         return newLow +
                int(std::lround(double(edge - low) * (newHigh - newLow + 1) / std::max(high - low + 1, 1)));

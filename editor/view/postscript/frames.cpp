@@ -1,4 +1,4 @@
-// A PostScript file of the chosen view for each frame that is shown
+// Writes a PostScript file of the highlighted view for each frame that is shown.
 
 #include <stdlib.h>
 

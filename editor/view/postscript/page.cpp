@@ -1,4 +1,4 @@
-// A view as a PostScript page: its lines, or the outlines of its faces filled
+// Writes a view as a PostScript page: its lines, or the filled outlines of its faces.
 
 #include <errno.h>
 #include <stdio.h>
@@ -34,15 +34,15 @@
 #include "editor/view/view.h"
 
 static struct {
-    int x1 = 90, x2 = 575, y1 = 76, y2 = 715; // points
+    int x1 = 90, x2 = 575, y1 = 76, y2 = 715; // in points
     bool landscape = true, showsName = false;
     int copies = 1;
-    std::string included; // a file that is copied into each page, for procedures of the user's own
+    std::string included; // a file that is copied into each page, with the user's own procedures
 } options;
 
 static FILE *page;
 static int pathLength;
-static VN_Frect area; // of the page, as the view sees it
+static VN_Frect area; // the page's area in view orientation
 
 // ---- Writing ----
 
@@ -54,7 +54,7 @@ static void write(float x, float y, const char *command)
     fprintf(page, "%1.1f %1.1f %s\n", double(x), double(y), command);
 }
 
-// Printers take paths of limited length.
+// Printers limit the length of a path.
 static void moveTo(float x, float y)
 {
     constexpr int longest = 400;
@@ -97,7 +97,7 @@ static void include(const std::string &path)
     fclose(file);
 }
 
-// Names are data: they must not end the text that holds them.
+// Escapes a name, so that it can't end the PostScript string around it.
 static std::string escaped(const std::string &text)
 {
     std::string safe;
@@ -109,7 +109,7 @@ static std::string escaped(const std::string &text)
     return safe;
 }
 
-// Calls draw() with the page open and the view's camera fitted to it.
+// Opens a page, fits the view's camera to it and calls draw().
 template <class Draw>
 static int writePage(__VN_Grafport *view, const char *path, const Draw &draw)
 {

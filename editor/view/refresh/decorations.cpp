@@ -1,5 +1,5 @@
-// What views show of themselves: grid, field guide, orientation axes and rulers. They have planes of their own, so that
-// they are cleared and drawn without the scene.
+// Draws the grid, field guide, orientation axes and rulers of views. They have planes of their own, so that they can be
+// drawn without the scene.
 
 #include <algorithm>
 #include <cmath>
@@ -24,7 +24,7 @@
 
 enum LineStyle { SOLID, DOTTED = 2 };
 
-// While it lives, lines are those of the grid.
+// While it lives, lines are drawn in the grid's colour and planes.
 class GridLines
 {
   public:
@@ -52,7 +52,7 @@ namespace
 struct Steps {
     float start, end, step;
 
-    // More lines than a quarter of the pixels are a grey surface; far away they would all fall together.
+    // Lines closer than four pixels would fill the view with grey, and far away steps are lost to rounding.
     bool canBeSeen(int pixels) const
     {
         return step > 0 && (end - start) / step < float(pixels / 4) && end + step != end;
@@ -84,13 +84,13 @@ void vn_drawGrid(__VN_Grafport *view)
     const float uStep = view->grid->spacing[plane.u], vStep = view->grid->spacing[plane.v];
     Steps u = aroundOrigin(20, uStep), v = aroundOrigin(20, vStep);
     if (camera.viewType != VN_VIEW_PERSPECTIVE) {
-        // At the depth that the camera control turns the view around: elsewhere the grid would swing out of the view
+        // The camera control turns the view around this depth. At another depth, the grid would leave the view.
         const bool alongAxis = camera.viewType <= VN_VIEW_RIGHT;
         VN_Vector seen = camera.interest;
         VN_getVisiblePlane(&camera, &seen);
         plane.height = (&seen.x)[plane.across];
 
-        // A view that the camera control has turned shows more of one axis than its size tells.
+        // A view turned by the camera control shows more of one axis than its width or height.
         const float width = camera.fov * camera.aspect, cells = std::trunc(width / 2 + 0.5f) + 1;
         const bool turned = alongAxis && view->ctrlCam && view->ctrlCam->angle != 0;
         const bool isTop = camera.viewType == VN_VIEW_TOP;
@@ -116,7 +116,8 @@ void vn_drawGrid(__VN_Grafport *view)
 
 // ---- Field guide ----
 
-// What of a picture a television surely shows, in percent of its width: the room for titles, or for what happens
+// Returns the margin of the area that televisions surely show, for titles or for action. variable: environment variable
+// with the area's width in percent
 static float safeInset(const char *variable, float usual)
 {
     const char *text = getenv(variable);
@@ -181,7 +182,7 @@ void vn_drawAxis(__VN_Grafport *view)
     gl::pushviewport();
     gl::pushmatrix();
 
-    // As the view's camera sees the world's axes, in its lower left corner
+    // Draw the world's axes in the lower left corner, as the view's camera sees them.
     gl::viewport(area.xmin - 10, area.xmin + 90, area.ymin - 10, area.ymin + 90);
     VN_Vector from = camera->position - camera->interest;
     VN_vectorNormalize(&from);
@@ -206,7 +207,7 @@ void vn_drawViewRulers(__VN_Grafport *view)
         (!isDopeSheet && !(view->grid && view->grid->showRulers)))
         return;
 
-    // They lie beside the view, on the screen.
+    // Rulers are outside the view's drawing area, so they are drawn in screen coordinates.
     const int mask = gl::getwritemask();
     gl::pushviewport();
     gl::viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
@@ -243,7 +244,7 @@ void vn_refreshDecorations(__VN_Grafport *view)
 static void redrawDecorations(__VN_Grafport *view, int bothBuffers)
 {
     if (view->displayType != VN_DISPLAY_WIRE)
-        return vn_drawViewRulers(view); // the others are drawn with the scene
+        return vn_drawViewRulers(view); // all else is drawn with the scene
 
     VN_windowSet(bothBuffers ? VN_DRAWING_BOTH : VN_DRAWING_BACK, view);
     VN_setGrafport(view);

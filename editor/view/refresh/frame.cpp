@@ -1,4 +1,4 @@
-// The views after a change of the scene or of the frame
+// Redraws the views after a change of the scene or of the frame.
 
 #include "core/anim/always_evaluated.h"
 #include "core/anim/updlist.h"
@@ -21,14 +21,14 @@ void vn_showEvaluated(int nodes)
     gl::winset(VN_sysid);
     gl::drawmode(gl::NORMALDRAW);
     vn_refreshObjects(nodes);
-    VN_refreshAllControls(); // what is selected may have moved
+    VN_refreshAllControls(); // the selected objects may have moved
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(VN_frameCurrent);
     gl::winset(window);
     gl::drawmode(planes);
 }
 
-// What the scene's camera sees moves with it.
+// The grid has to be redrawn when the scene's camera moves.
 static void drawGridOfCamera(int frame)
 {
     __VN_Grafport *view = nullptr;

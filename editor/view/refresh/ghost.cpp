@@ -1,4 +1,4 @@
-// The frames around the present one, drawn under it in colours that fade with their distance
+// Draws the frames around the current one below it, in colours that fade with their distance.
 
 #include <algorithm>
 #include <cmath>
@@ -24,10 +24,10 @@
 
 namespace
 {
-// Frames that were never shown are evaluated and recorded on the way.
+// Frames that weren't shown before are evaluated and recorded first.
 struct GhostPainter {
     __VN_Grafport *view;
-    int evaluated = VN_frameCurrent; // as the scene stands
+    int evaluated = VN_frameCurrent; // the frame that the scene is evaluated at
 
     static bool inRange(int frame) { return frame >= VN_frameStart && frame <= VN_frameEnd; }
 
@@ -51,7 +51,7 @@ struct GhostPainter {
         evaluated = frame;
     }
 
-    // What is keyed or measured next is that of the present frame.
+    // Evaluates the scene at the current frame again: keys and measurements are taken from it.
     void backTo(int present)
     {
         if (evaluated != present)
@@ -83,7 +83,7 @@ void GhostPainter::drawNeighbours(int present)
     }
 }
 
-// The nearest key of any object behind the frame, or before it
+// Returns the nearest key of any object after or before a frame.
 static std::optional<int> nextKey(int frame, int forward)
 {
     const int none = forward ? INT32_MAX : INT32_MIN + 2;
@@ -111,7 +111,7 @@ void GhostPainter::drawKeys(int present, int forward, int count, const float col
     }
 }
 
-// Replayed like the ghosts, its lines cover theirs pixel by pixel where nothing moves.
+// The current frame is replayed like the ghosts, so that its lines cover theirs exactly where nothing moves.
 void GhostPainter::drawPresent(int present, bool ghostSelected)
 {
     record(present);
@@ -134,7 +134,7 @@ void vn_refreshGhost(__VN_Grafport *view, int flags)
 
     gl::winset(view->glWindow);
     if (flags & VN_REFRESH_CLEAR) {
-        short red, green, blue; // the ground of all views
+        short red, green, blue; // the background of the views
         gl::getmcolor(VN_windowViewport, &red, &green, &blue);
         gl::RGBcolor(red, green, blue);
         gl::clear();

@@ -48,12 +48,12 @@
 
 namespace
 {
-// Where a node is drawn, in the view's window
+// The place of a node in the view's window
 struct Place {
     bool isMeasured = false, isKnown = false; // not known: it may be anywhere
-    bool isFree = false;                      // how others are drawn doesn't depend on where it is
+    bool isFree = false;                      // its place has no influence on other nodes
     gl::Box box;
-    float pixelsApart = 0; // vn_pixelsApart of a selected mesh in a shaded view, as it was drawn
+    float pixelsApart = 0; // selected meshes in shaded views: vn_pixelsApart when drawn
 
     bool reachesInto(const gl::Box &part) const { return !isKnown || !common(box, part).empty(); }
 };
@@ -62,11 +62,11 @@ struct Place {
 struct Picture {
     const __VN_Grafport *view;
     std::shared_ptr<const vn_Seen> seen = {}; // null: unknown
-    std::vector<Place> places = {};           // of the nodes seen
-    bool isShown = false;                     // still
-    int shading = 0;                          // shadingOf
-    unsigned changes = 0;                     // of a window of its own
-    std::vector<uint32_t> pixels = {};        // of the main window, in which others draw, too
+    std::vector<Place> places = {};           // of the nodes in seen
+    bool isShown = false;                     // the view still shows it
+    int shading = 0;                          // result of shadingOf
+    unsigned changes = 0;                     // gl::changes of the view's own window
+    std::vector<uint32_t> pixels = {};        // of the main window, which other code draws into
 };
 } // namespace
 
@@ -78,7 +78,7 @@ static Picture &pictureOf(const __VN_Grafport *view)
     return known != pictures.end() ? *known : pictures.emplace_back(Picture{view});
 }
 
-// ---- Which views, and which nodes
+// ---- Views and nodes
 
 static bool showsSceneAlone(const __VN_Grafport &view)
 {
@@ -92,14 +92,14 @@ static bool showsSceneAlone(const __VN_Grafport &view)
            !look->stereo && !look->texture.video && !view.camera->pictureFit;
 }
 
-// Drags may leave out some of it.
+// A drag may leave out shading and textures.
 static int shadingOf(const __VN_Grafport &view)
 {
     const VN_GraphicProps *look = view.displayType == VN_DISPLAY_WIRE ? nullptr : view.gprops;
     return look ? 1 + (look->material.shade != 0) + 2 * (look->texture.active != 0) : 0;
 }
 
-// How others are drawn doesn't depend on whether these are selected.
+// Returns whether selecting the node leaves the drawing of other nodes unchanged.
 static bool standsAlone(const __VN_GrafNode &node)
 {
     const __VN_Model *model = vn_grafnodeModel(&node);
@@ -121,7 +121,8 @@ static bool standsAlone(const __VN_GrafNode &node)
     }
 }
 
-// Bones reach to the models below them, and who is tied to one may be drawn with a line to it, or as its image.
+// Returns whether moving the node leaves the drawing of other nodes unchanged. Bones reach to the models below them.
+// Constraints and instances draw lines or copies of the models that they refer to.
 static bool isFree(const __VN_GrafNode &node)
 {
     __VN_Model *model = standsAlone(node) ? vn_grafnodeModel(&node) : nullptr;
@@ -138,12 +139,12 @@ static bool isFree(const __VN_GrafNode &node)
 
 namespace
 {
-// Two moments, by the numbers of their nodes; -1: there is none
+// The differences between two states, by the indices of their nodes; -1: the node isn't in that state
 struct Difference {
     struct Change {
         int before, now;
     };
-    std::vector<int> former; // number of each node now
+    std::vector<int> former; // the former index of each node
     std::vector<Change> changes;
 };
 } // namespace
@@ -151,7 +152,7 @@ struct Difference {
 static std::vector<int> formerNumbers(const vn_Seen &before, const vn_Seen &now)
 {
     std::vector<int> numbers(now.nodes.size(), -1);
-    std::unordered_map<const __VN_GrafNode *, int> others; // from where the lists differ
+    std::unordered_map<const __VN_GrafNode *, int> others; // indices from the first difference of the lists on
     for (size_t i = 0; i < numbers.size(); ++i) {
         if (others.empty() && i < before.nodes.size() && before.nodes[i].node == now.nodes[i].node) {
             numbers[i] = int(i);
@@ -172,18 +173,18 @@ static uint64_t looksOf(const vn_Seen &seen, const __VN_Grafport *view)
     return known != seen.views.end() ? known->looks : 0;
 }
 
-// In one view. None: more has changed than some nodes
+// Compares two states of a view. Returns none if more than single nodes have changed.
 static std::optional<Difference> differenceOf(const __VN_Grafport *view, const vn_Seen &before,
                                               const vn_Seen &now)
 {
     if (before.rest != now.rest || looksOf(before, view) != looksOf(now, view))
         return {};
     Difference difference = {formerNumbers(before, now), {}};
-    int next = 0; // of those before
+    int next = 0; // next index in the former list
     for (size_t i = 0; i < now.nodes.size(); ++i) {
         const int former = difference.former[i];
         if (former >= 0 && former < next)
-            return {}; // what is drawn later lies above the rest
+            return {}; // the order has changed, and with it what covers what
         for (; next < former; ++next)
             difference.changes.push_back({next, -1});
         if (former < 0 || before.nodes[size_t(former)] != now.nodes[i])
@@ -195,11 +196,11 @@ static std::optional<Difference> differenceOf(const __VN_Grafport *view, const v
     return difference;
 }
 
-// ---- Where they are
+// ---- Places of nodes
 
 namespace
 {
-// The view is drawn into while one lives, as a complete drawing would.
+// While it lives, drawing goes into the view as in a complete drawing.
 class Drawn
 {
   public:
@@ -239,7 +240,7 @@ class Drawn
 };
 } // namespace
 
-// Surfaces may bulge out between their lines. Those of meshes don't.
+// Draws the surface too, because it may bulge out beyond its lines. Surfaces of meshes don't.
 static void drawSurface(__VN_Model *model)
 {
     vn_drawInPlace(model, [](__VN_Model *shown) {
@@ -250,7 +251,7 @@ static void drawSurface(__VN_Model *model)
     });
 }
 
-// Of others, all is drawn as fast as a part of them.
+// Only large meshes are worth drawing in part.
 static bool isLargeMesh(const __VN_Model *model)
 {
     constexpr int LARGE = 1 << 12; // vertices
@@ -258,7 +259,7 @@ static bool isLargeMesh(const __VN_Model *model)
            static_cast<const VN_Mesh *>(model->definition)->nbVertices >= LARGE;
 }
 
-// By it the drawing chooses how wide lines and points are.
+// The width of lines and points depends on the distance between the mesh's points on the screen.
 static float pixelsApart(const __VN_Grafport *view, const __VN_GrafNode &node, int selected)
 {
     __VN_Model *model = selected && view->displayType != VN_DISPLAY_WIRE ? vn_grafnodeModel(&node) : nullptr;
@@ -295,7 +296,7 @@ static Place measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
     return {true, extent.isKnown, isFree(*node), widened(extent.box, reachOf(view)), apart};
 }
 
-// Places of nodes that look as they did
+// Returns the places of unchanged nodes.
 static std::vector<Place> placesKept(const Picture &picture, const Difference &difference)
 {
     std::vector<Place> places(difference.former.size());
@@ -310,14 +311,14 @@ static std::vector<Place> placesKept(const Picture &picture, const Difference &d
 
 namespace
 {
-// Of a node: what has to be drawn again, and where it is now
+// The parts to draw again for a node, and its new place
 struct Changed {
     gl::Box was, is;
     Place now;
 };
 } // namespace
 
-// None: it may be seen anywhere
+// Returns none if the change may be visible anywhere.
 static std::optional<Changed> changedNode(__VN_Grafport *view, const Picture &picture, const vn_Seen &seen,
                                           const Difference::Change &change)
 {
@@ -348,7 +349,7 @@ static gl::Box boxRound(const gl::Box &a, const gl::Box &b)
             std::max(a.top, b.top)};
 }
 
-// The picture of such a texture moves on the whole surface when points do.
+// Returns whether a texture is projected onto the surface. It then moves on the whole surface when points move.
 static bool isProjected(const __VN_LclMap *texture)
 {
     for (; texture; texture = texture->next)
@@ -357,7 +358,7 @@ static bool isProjected(const __VN_LclMap *texture)
     return false;
 }
 
-// Some of what is drawn with a mesh depends on all of its points.
+// Returns false if other things are drawn with a mesh that depend on all of its points.
 static bool showsOnlyItsPoints(const __VN_Grafport *view, const __VN_GrafNode &node)
 {
     __VN_Model *model = vn_grafnodeModel(&node);
@@ -381,13 +382,13 @@ static bool looksAsApart(const __VN_Grafport *view, float before, float now)
 {
     if (view->displayType == VN_DISPLAY_WIRE)
         return true;
-    constexpr float CROWDED = 4, TOUCHING = 7; // as points are drawn
+    constexpr float CROWDED = 4, TOUCHING = 7; // limits in the drawing of points
     const float wide = 4 * view->gprops->highlightWidth;
     return std::ranges::all_of(std::array{CROWDED, TOUCHING, wide},
                                [=](float limit) { return (before < limit) == (now < limit); });
 }
 
-// Those that have moved, or got or lost their tags. None: nobody knows
+// Returns the points that have moved, or whose tags have changed. None: unknown
 static std::optional<vn_MeshChange> changedPoints(const vn_SeenNode &was, const vn_SeenNode &is,
                                                   VN_Mesh *mesh)
 {
@@ -405,7 +406,8 @@ static std::optional<vn_MeshChange> changedPoints(const vn_SeenNode &was, const 
     return change;
 }
 
-// Where only points of a mesh have changed: round these, where they were and where they are. None: it may be seen elsewhere, too
+// Returns the part around the changed points of a mesh, at their old and new places. None: more than these points has
+// changed
 static std::optional<Changed> changedMesh(const __VN_Grafport *view, const Picture &picture,
                                           const vn_Seen &seen, const Difference::Change &numbers)
 {
@@ -421,11 +423,11 @@ static std::optional<Changed> changedMesh(const __VN_Grafport *view, const Pictu
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     const std::optional<vn_MeshChange> change = changedPoints(was, is, mesh);
     const float apart = pixelsApart(view, *is.node, is.selected);
-    constexpr size_t MANY = 1 << 14; // points: all is drawn sooner than their places are found
+    constexpr size_t MANY = 1 << 14; // points; with more, a complete drawing is faster
     if (!change || change->vertices.size() > MANY || !looksAsApart(view, before.pixelsApart, apart))
         return {};
 
-    constexpr int WIDEST = 9; // pixels of a point's mark
+    constexpr int WIDEST = 9; // width of a point's mark in pixels
     std::vector<std::array<float, 3>> points;
     const auto add = [&points](const VN_Vector &at) { points.push_back({at.x, at.y, at.z}); };
     std::ranges::for_each(change->formerPlaces, add);
@@ -445,7 +447,7 @@ static std::optional<Changed> changedMesh(const __VN_Grafport *view, const Pictu
     return Changed{{}, box, {true, before.isKnown, true, boxRound(before.box, box), apart}};
 }
 
-// Parts that overlap become one.
+// Adds a part. Parts that overlap are joined.
 static void addPart(std::vector<gl::Box> &parts, gl::Box part)
 {
     for (size_t i = 0; i < parts.size();)
@@ -512,11 +514,11 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen, bo
         isTouched(*view, picture))
         return false;
     const auto difference = differenceOf(view, *picture.seen, *seen);
-    constexpr size_t FEW = 1000; // more are drawn faster than found
+    constexpr size_t FEW = 1000; // with more, a complete drawing is faster
     if (!difference || difference->changes.size() > FEW)
         return false;
 
-    // Where most of it moves, as in a scene that plays, parts would be all of it.
+    // When most nodes move, as during playback, the parts would cover the whole view.
     const size_t nbNodes = seen->nodes.size();
     const bool areMost = nbNodes > 8 && difference->changes.size() > nbNodes / 2;
     const gl::Box area = areaOf(*view);
@@ -553,7 +555,8 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen, bo
 
 // ---- Keeping
 
-// What is selected will likely change next: where it was has to be known then. That takes its time once all is shown.
+// Selected nodes are likely to change next, and their old places have to be known then. They are measured after the
+// drawing, so that the user doesn't wait for it.
 static void measureSelected(Picture &picture, __VN_Grafport *view)
 {
     constexpr size_t FEW = 100;

@@ -1,4 +1,4 @@
-// The whole screen drawn anew, after something was drawn over it or its colours changed
+// Redraws the whole screen, after something was drawn over it or its colours changed.
 
 #include <stdint.h>
 
@@ -16,7 +16,7 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
-// They read their pictures again, as if another frame were shown.
+// Views over a picture read their pictures again.
 static void forgetPicturesBehind()
 {
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
@@ -36,7 +36,7 @@ static void drawScreen()
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     if (vn_refreshNow())
         return;
-    gl::swapbuffers(); // without views
+    gl::swapbuffers(); // there are no views to draw
     gl::samebuffers();
 }
 
@@ -57,7 +57,7 @@ void VN_redrawEverything(int restoreColourMap)
     gl::winset(VN_sysid);
     gl::writemask(mask);
     gl::qdevice(gl::REDRAW);
-    for (short window; gl::qtest() == gl::REDRAW;) // this was it
+    for (short window; gl::qtest() == gl::REDRAW;) // drop redraw events caused by this drawing
         gl::qread(&window);
     VN_cursorChange(VN_CURSOR_NORMAL);
 }

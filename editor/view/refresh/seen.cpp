@@ -42,7 +42,7 @@
 
 namespace
 {
-// Eight bytes at a time: a selected mesh of a million points is read each time that the user is waited for.
+// Reads eight bytes at a time, because all points of a selected model are read whenever the program waits for the user.
 class Sum
 {
   public:
@@ -55,7 +55,7 @@ class Sum
             mix(word);
         }
         uint64_t rest = 0;
-        if (count > 0) // else there may be nothing at all
+        if (count > 0) // the pointer may be null
             memcpy(&rest, at, count);
         mix(rest);
     }
@@ -77,7 +77,7 @@ class Sum
 };
 } // namespace
 
-// ---- Looks, where surfaces are shown
+// ---- Materials and textures, for shaded views
 
 static void addTextures(Sum &sum, const __VN_LclMap *texture)
 {
@@ -139,7 +139,7 @@ uint64_t vn_seenTags(const __VN_GrafNode &node)
     return sum.value;
 }
 
-// meshState: to stand for that of its mesh, which is told apart
+// meshState replaces the state of the model's mesh, which is compared separately.
 static void addModel(Sum &sum, __VN_Model *model, bool withLooks, uint64_t meshState = 0)
 {
     sum.add(model->type, model->role, model->definition, model->father, model->latdep, model->bboxDisp);
@@ -153,7 +153,7 @@ static void addModel(Sum &sum, __VN_Model *model, bool withLooks, uint64_t meshS
     __VN_Material **materials;
     __VN_LclMap *texture;
     int count;
-    VN_findMatInfo(model, &materials, &count, &texture); // its fathers' where it has none
+    VN_findMatInfo(model, &materials, &count, &texture); // inherited from its ancestors if it has none
     sum.add(count, model->matte, model->matteMode);
     if (materials && count > 0)
         sum.addBytes(materials, size_t(count) * sizeof *materials);
@@ -174,7 +174,7 @@ static void addLight(Sum &sum, const light &source)
     sum.addBytes(source.selectiveList, size_t(source.selectiveCount) * sizeof *source.selectiveList);
 }
 
-// It is drawn in the space of the model that it runs through.
+// A wave is drawn in the space of the model that it runs through.
 static void addWave(Sum &sum, wave_list_struct *wave)
 {
     __VN_Model *icon = VN_waveGetIconModel(wave), *through = VN_waveGetNextAttachedModel(wave, nullptr);
@@ -184,8 +184,8 @@ static void addWave(Sum &sum, wave_list_struct *wave)
         sum.add(through->gmat);
 }
 
-// What is drawn of it besides what is added here: the icon of a wave, balls, lattices, signs of simulated bodies, and glyphs of
-// constraints, which may be switched on and off
+// Returns whether parts of the node's drawing depend on the frame and aren't in the hash: the icon of a wave,
+// metaballs, lattices, symbols of simulated bodies, and symbols of constraints, which can be switched on and off.
 static bool dependsOnFrame(const __VN_GrafNode &node)
 {
     const __VN_Model *model = vn_grafnodeModel(&node);
@@ -206,7 +206,7 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_
         return;
     if (dependsOnFrame(node))
         sum.add(VN_frameCurrent);
-    if (VN_mdlDragPoint && &node == VN_mdlGrafnode) // which is marked
+    if (VN_mdlDragPoint && &node == VN_mdlGrafnode) // the dragged point is marked
         sum.add(VN_mdlPnt);
     if (vn_graftypeIsModel(node.type))
         addModel(sum, static_cast<__VN_Model *>(node.data), withLooks, meshState);
@@ -233,7 +233,7 @@ static vn_SeenNode seenNode(__VN_GrafNode *node, bool withLooks)
             mesh ? vn_meshState(mesh) : 0};
 }
 
-// All cores look through a large one.
+// Large meshes are searched in parallel.
 static void addTaggedPoints(vn_SeenNode *seen)
 {
     VN_Mesh *mesh = seen->selected && (VN_shwTag || VN_shwPnt) ? meshOf(*seen->node) : nullptr;
@@ -253,7 +253,7 @@ static void addShowFlags(Sum &sum)
             VN_shwInfl, VN_shwAss, VN_glbManip.target, VN_active);
 }
 
-// What changes the colours of all surfaces
+// Adds the settings that change the colours of all surfaces.
 static void addAtmosphere(Sum &sum)
 {
     const VN_RenControl &control = VN_defaultControl;
@@ -262,8 +262,8 @@ static void addAtmosphere(Sum &sum)
     sum.add(fog.fogactiv, fog.fostrt, fog.fostop, fog.fored, fog.fogreen, fog.foblue);
 }
 
-// Curves and keys have a mark at the present frame. Ghosts, mattes, pictures behind the scene and those of a video device change
-// with it.
+// Returns whether the view depends on the current frame. Curves and keys have a mark there. Ghosts, mattes, pictures
+// behind the scene and video textures change with the frame.
 static bool showsFrame(const __VN_Grafport &view)
 {
     const bool isPlain = view.displayType == VN_DISPLAY_WIRE || view.displayType == VN_DISPLAY_SHADE ||

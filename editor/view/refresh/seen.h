@@ -9,16 +9,16 @@
 struct __VN_GrafNode;
 struct __VN_Grafport;
 
-// What the views show, as numbers: when one changes, they are drawn again, whether somebody has asked for it or not.
+// Hash values of all that the views show. When one changes, the views are drawn again, even without a request.
 
 struct vn_SeenNode {
     __VN_GrafNode *node;
     int32_t selected;
     uint64_t looks, tags; // tags: of the points of a selected model
 
-    // Of a mesh, which tells itself where it has changed
+    // Meshes record their own changes
     uint64_t shape = 0;           // vn_meshState
-    vn_Numbers taggedPoints = {}; // of a selected one
+    vn_Numbers taggedPoints = {}; // if selected
 
     bool operator==(const vn_SeenNode &other) const
     {
@@ -42,5 +42,5 @@ struct vn_Seen {
     bool operator==(const vn_Seen &) const = default;
 };
 
-vn_Seen vn_seenNow();                            // in all active views
-uint64_t vn_seenTags(const __VN_GrafNode &node); // as if it were selected
+vn_Seen vn_seenNow();                            // for all active views
+uint64_t vn_seenTags(const __VN_GrafNode &node); // the tags that the node has if it is selected

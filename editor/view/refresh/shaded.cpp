@@ -1,4 +1,4 @@
-// Shaded views: the scene with its materials, lights and textures, in a window of its own
+// Draws shaded views: the scene with its materials, lights and textures, in a window of its own
 
 #include <algorithm>
 #include <stdlib.h>
@@ -25,7 +25,7 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-// Materials, lights and textures are defined in its window.
+// Returns whether the view's window has materials, lights and textures of its own.
 static bool hasDefinitions(const __VN_Grafport *view)
 {
     return view->glWindow != -1 && vn_isShaded(view);
@@ -38,7 +38,7 @@ void VN_rgbRefresh()
             VN_rgbRefreshOne(view, 1);
 }
 
-// What changed is defined anew in each window that shows it, as each has definitions of its own.
+// Defines changed materials and textures again in each window, as each has its own definitions.
 static void defineChanged(VN_ElemDict *dict, __VN_Grafport *drawn)
 {
     int nbMaterials = 0, nbTextures = 0, *materials = nullptr, *textures = nullptr;
@@ -50,7 +50,7 @@ static void defineChanged(VN_ElemDict *dict, __VN_Grafport *drawn)
                 continue;
             gl::winset(view->glWindow);
             VN_matDefineList(dict, nbMaterials, materials, view->gprops);
-            if (view->gprops->texture.active) // whoever switches them on gets all
+            if (view->gprops->texture.active) // switching textures on defines all of them
                 VN_txtDefineList(dict, nbTextures, textures, view->gprops);
         }
     free(materials);
@@ -92,7 +92,7 @@ static void drawPictureBehind(__VN_Grafport *view)
     VN_zbuffers(1);
 }
 
-// The user wants no longer to wait: next time with less.
+// The user has interrupted the drawing: leave out textures, or else change to lines.
 static void showLess(__VN_Grafport *view)
 {
     VN_GraphicProps *props = view->gprops;
@@ -104,7 +104,8 @@ static void showLess(__VN_Grafport *view)
     VN_windowGadjet(view, VN_PART_NONE, 1);
 }
 
-// Viewport, shape and screen matrix; the scene's drawing sets the projection itself, from the window of a zoomed camera.
+// Sets the viewport, the aspect ratio and the screen matrix. The drawing of the scene sets the projection from the
+// camera's window.
 static void followCamera(__VN_Grafport *view)
 {
     const VN_Irect &area = view->viewport;
@@ -124,7 +125,7 @@ static void prepare(__VN_Grafport *view, VN_ElemDict *dict)
 {
     gl::winset(view->glWindow);
     followCamera(view);
-    VN_glDefineLighting(); // with the ambience of now
+    VN_glDefineLighting(); // with the current ambience
     defineChanged(dict, view);
     takeSettings(view, view->gprops);
     vn_siriusRefresh(dict, view->gprops);

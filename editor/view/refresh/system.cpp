@@ -1,5 +1,5 @@
-// The one place that draws views again, each as its kind and its display type ask. Whoever changes what is seen only marks the
-// views; they are drawn once, when somebody looks: before the program waits for the next event, and in each pass of a drag.
+// Redraws the views, each according to its kind and display type. Other code only marks the views. They are drawn once,
+// before the program waits for the next event or in each step of a drag.
 
 #include <algorithm>
 #include <memory>
@@ -50,7 +50,7 @@ static bool isKind(const __VN_Grafport *view, int viewType)
     return view->camera->viewType == viewType;
 }
 
-// ---- From what was recorded, during playback ----
+// ---- Recorded frames, during playback ----
 
 static void replay(__VN_Grafport *view)
 {
@@ -72,7 +72,7 @@ static void replayInOwnWindow(__VN_Grafport *view)
     gl::winset(VN_sysid);
 }
 
-// True when the view needs no other drawing.
+// Returns true if the view needs no further drawing.
 static bool drawRecorded(__VN_Grafport *view, int flags)
 {
     if (view->displayType == VN_DISPLAY_GHOST) {
@@ -93,9 +93,9 @@ static bool drawRecorded(__VN_Grafport *view, int flags)
     return true;
 }
 
-// ---- Anew ----
+// ---- Drawing ----
 
-// While commands drag something, shaded views leave out what costs most.
+// While it lives, shaded views are drawn without antialiasing, and without textures or shading, if a command drags.
 class QuickLook
 {
   public:
@@ -185,7 +185,7 @@ static void refreshLines(__VN_Grafport *view, int flags)
     vn_refreshWire(view, flags & OF_LINES);
 }
 
-// A picture behind the scene, which begins at a frame of its own
+// The sequence behind a scene may begin at a later frame.
 static void refreshPictureBehind(__VN_Grafport *view)
 {
     if (view->rotoSettings.dovStart > VN_frameCurrent)
@@ -231,7 +231,7 @@ static void refreshOne(__VN_Grafport *view, int flags)
         vn_drawViewRulers(view);
 
     switch (view->displayType) {
-    case VN_DISPLAY_GHOST: // is drawn with what was recorded
+    case VN_DISPLAY_GHOST: // drawn by drawRecorded()
         return;
     case VN_DISPLAY_WIRE:
         refreshLines(view, flags);
@@ -259,22 +259,22 @@ static void refreshOne(__VN_Grafport *view, int flags)
         showOverlay(view);
 }
 
-// ---- What is due ----
+// ---- Marked views ----
 
 namespace
 {
 struct DueView {
     __VN_Grafport *view;
     int flags;
-    bool isAsked; // else what is seen tells all that has changed
+    bool isAsked; // false: vn_Seen tells all that has changed
     bool isInParts = false;
 };
 } // namespace
 
 static std::vector<DueView> due;
-static int32_t dueDict = 0; // the scene that they are to show
+static int32_t dueDict = 0; // the scene that the marked views will show
 static bool isDrawing = false;
-static vn_Seen seenBefore; // when all was last drawn, or asked for
+static vn_Seen seenBefore; // at the last comparison
 static bool isAboutToWait = false;
 
 static void mark(__VN_Grafport *view, int flags, bool isAsked)
@@ -289,7 +289,7 @@ static void mark(__VN_Grafport *view, int flags, bool isAsked)
 
 namespace
 {
-// Also where the display is lost meanwhile, which ends the drawing by an exception
+// The destructor also runs when the connection to the display is lost, which throws an exception.
 struct Drawing {
     Drawing() { isDrawing = true; }
     ~Drawing() { isDrawing = false; }
@@ -312,14 +312,14 @@ static void draw(std::vector<DueView> views)
         seen = std::make_shared<const vn_Seen>(vn_seenNow());
     for (auto &[view, flags, isAsked, isInParts] : views) {
         const QuickLook look(view->gprops);
-        // While something is dragged, lines that lie in planes of their own are drawn sooner than parts.
+        // During a drag, a complete drawing of lines is faster than a drawing in parts.
         const bool isWorthParts = waits || flags & VN_REFRESH_ALL || vn_isShaded(view);
         isInParts = !isAsked && seen && vn_redrawParts(view, seen, !isWorthParts);
         if (!isInParts && (!fromRecords || isKind(view, VN_VIEW_FCURVES)))
             refreshOne(view, flags);
     }
 
-    // What is drawn straight into one of the buffers later has the scene around it.
+    // Both buffers get the same contents, because later drawings may go into either.
     gl::winset(VN_sysid);
     gl::swapbuffers();
     gl::samebuffers();
@@ -332,7 +332,7 @@ static void draw(std::vector<DueView> views)
         const QuickLook look(view->gprops);
         if (isInParts || (waits && flags & VN_REFRESH_GHOSTED) || vn_isShaded(view))
             vn_keepPicture(view, seen);
-        else if (isAsked || waits) // else the picture from before the drag is still good to draw parts of
+        else if (isAsked || waits) // otherwise the picture from before the drag is kept for drawing in parts
             vn_keepPicture(view, nullptr);
     }
 }
@@ -346,12 +346,12 @@ bool vn_refreshNow()
 {
     if (due.empty() || isDrawing || VN_standaloneRenderer || VN_sysid <= 0)
         return false;
-    if (dueDict != VN_procData->dictIndex) { // a render has the thread
+    if (dueDict != VN_procData->dictIndex) { // a render is using this thread
         drawLater();
         return false;
     }
 
-    // A layout may have closed some.
+    // Views may have been closed since they were marked.
     std::vector<DueView> views;
     for (__VN_Grafport *view : activeViews())
         if (const auto known = std::ranges::find(due, view, &DueView::view); known != due.end())
@@ -359,9 +359,9 @@ bool vn_refreshNow()
     due.clear();
     if (views.empty())
         return false;
-    const vn_WorkPart reading; // of pictures
+    const vn_WorkPart reading; // for reading pictures
     draw(std::move(views));
-    if (!due.empty()) // marked meanwhile
+    if (!due.empty()) // marked during the drawing
         drawLater();
     return true;
 }
@@ -406,7 +406,7 @@ void vn_refreshChanged()
     }
 }
 
-// ---- What most callers ask for ----
+// ---- Common requests ----
 
 static constexpr int ALL = VN_REFRESH_CLEAR | VN_REFRESH_ALL;
 static constexpr int WHOLE = ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;

@@ -1,4 +1,4 @@
-// One view drawn anew, into the buffers that the caller chooses
+// Redraws one view, into the buffers that the caller has chosen.
 
 #include "core/model/view.h"
 #include "core/editor_calls.h"
@@ -87,13 +87,13 @@ void VN_drawDopeSheet(__VN_Grafport *view, int flags)
     VN_windowUnset();
 }
 
-// ---- Nodes drawn straight into the views, without the rest ----
+// ---- Single nodes, drawn straight into the views ----
 
 namespace
 {
 enum LineStyle { SOLID, GHOST };
 
-// Draws nodes into the wire views one after the other; a hidden node is left out.
+// Draws nodes into a wire view, except hidden ones.
 struct NodePainter {
     __VN_Grafport *view;
     bool withGhosted;
@@ -116,7 +116,7 @@ struct NodePainter {
 };
 } // namespace
 
-// Calls paint with each active view that shows objects, current and with only the planes open to drawing.
+// Calls paint for each active view that passes isMeant. The view is current, and only the given planes are written.
 template <class IsMeant, class Paint>
 static void paintViews(int buffers, int planes, const IsMeant &isMeant, const Paint &paint)
 {

@@ -15,7 +15,7 @@
 #include "editor/view/display_modes.h"
 #include "editor/view/settings.h"
 
-// Which distances the lines of a DEPTH view fade between, and to which colour
+// The dialog for the distances between which the lines of a DEPTH view fade, and for their colour
 
 using enum dialogs::depth_cue::Item;
 
@@ -126,5 +126,5 @@ int VN_dialogDepthcue(__VN_Grafport *view)
         view->depthCue = before;
         VN_displaySetHardAliasing(view, before.dcAntialias);
     }
-    return 1; // it may have been drawn with other settings meanwhile
+    return 1; // drawn with other settings meanwhile
 }

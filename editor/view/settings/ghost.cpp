@@ -1,4 +1,4 @@
-// Which frames a GHOST view shows beside the present one, and in which colours
+// The dialog for the frames that a GHOST view shows around the current one, and for their colours
 
 #include <algorithm>
 #include <optional>
@@ -64,7 +64,7 @@ struct Editor {
     std::vector<FixedFrame> fixed;
     std::optional<vn_TextRows> rows;
     std::optional<vn_DialogFollower> follower;
-    int edited = 0; // swatch, or behind them a fixed frame
+    int edited = 0; // index of a swatch, followed by the fixed frames
 
     VN_RGBA *editedColour()
     {
@@ -85,7 +85,7 @@ struct Editor {
 };
 } // namespace
 
-static Editor *open; // what the dialog redraws
+static Editor *open; // for the dialog's callbacks
 
 void Editor::paint() const
 {
@@ -99,7 +99,7 @@ static int takeColour(__VN_Dialog *)
     return 1;
 }
 
-// Behind the frame's number
+// Draws the colour of a fixed frame behind its number.
 static void drawFixedColour(__VN_Textnode *, int row, int x, int base)
 {
     constexpr int columns = 14, width = 40, height = 12;

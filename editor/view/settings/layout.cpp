@@ -1,4 +1,4 @@
-// What helps to edit in a view: grid, rulers, snapping, magnet, camera control, clipping planes
+// The dialog for the editing aids of a view: grid, rulers, snapping, magnet, camera control, clipping planes
 
 #include <stdio.h>
 
@@ -23,7 +23,7 @@ using enum dialogs::layout::Item;
 static constexpr std::array<int, 3> magnets = {FIRST_MAGNET, FIRST_MAGNET + 1, FIRST_MAGNET + 2};
 static constexpr std::array<int, 2> magnetTypes = {FIRST_MAGNET_TYPE, FIRST_MAGNET_TYPE + 1};
 
-// The axis that a front, top or right view looks along; null for others
+// Returns the axis that a front, top or right view looks along; null for other views.
 static float VN_Vector::*depthAxis(int viewType)
 {
     return viewType == VN_VIEW_FRONT   ? &VN_Vector::z
@@ -53,7 +53,7 @@ static void setGhosts(__VN_Dialog *dialog, int first, int last, bool ghost)
         VN_setStateGhost(dialog, item, ghost);
 }
 
-// What the view can't have is greyed, and stays as it is when the dialog is accepted.
+// Settings that the view can't have are greyed, and aren't changed by the dialog.
 static void setToggle(__VN_Dialog *dialog, int item, int state, bool possible = true)
 {
     VN_setStateItem(dialog, item, state && possible);
@@ -136,7 +136,7 @@ static void clicked(__VN_Dialog *dialog, const __VN_Grafport *view, int item)
     }
 }
 
-// ---- Into the views ----
+// ---- Applying the settings ----
 
 static void take(__VN_Dialog *dialog, int item, int32_t *state)
 {
@@ -173,7 +173,7 @@ static void takeRulers(__VN_Dialog *dialog, __VN_Grafport *view)
     VN_rulerSetActive(view->horizRuler, !before);
     if (!view->visible || view->glWindow == -1)
         return;
-    // Its own window gets another size.
+    // The view's window must be opened again, as its size changes.
     const VN_DisplayType display = view->displayType, other = view->altDisplayType;
     VN_dispModeToggle(view, VN_DISPLAY_WIRE);
     VN_dispModeToggle(view, display);
@@ -215,7 +215,7 @@ static void accept(__VN_Dialog *dialog, __VN_Grafport *view, bool isOwn)
     if (!isGreyed(dialog, CONTROL))
         VN_ctrlCamToggle(view, vn_itemIsOn(dialog, CONTROL));
     takeLength(dialog, CONTROL_STEP, &view->ctrlCam->step);
-    if (canHaveRulers(view) && (isOwn || vn_showsScene(view))) // a dope sheet has its names there
+    if (canHaveRulers(view) && (isOwn || vn_showsScene(view))) // dope sheets have names there
         takeRulers(dialog, view);
     takeClipPlanes(dialog, view->camera);
     VN_windowGadjet(view, VN_PART_NONE, 1);
