@@ -13,8 +13,8 @@ struct fcurve;
 struct VN_CustomDialogDsoData;
 struct VN_ElemDict;
 
-// The parameters of custom effects, channel drivers and shaders, and the dialog that shows them. Both are described by
-// text: the dialog's items have names, and each name is a custom value, which may be animated.
+// The parameters of custom effects, channel drivers and shaders, and the dialog that shows them. A text file describes
+// both: it gives the dialog's items names, and each name is a custom value, which may be animated.
 
 enum VN_CustomValueType : int32_t {
     VN_CUSTOM_NONE = -1,
@@ -25,31 +25,31 @@ enum VN_CustomValueType : int32_t {
     VN_CUSTOM_COLOUR
 };
 
-// one parameter of an effect or shader instance, in chains. Made by the dialog reader and
-// vn_customValueListCopy; freed by vn_customValueListDispose
+// A parameter of an effect or shader instance, in a linked list. Made by the dialog reader and vn_customValueListCopy,
+// freed by vn_customValueListDispose.
 struct custom_value_struct {
-    char *name;   // symbol; a shader's may end in ".R", ".X" ..
+    char *name;   // symbol; those of shaders may end in ".R", ".X" and so on
     int32_t type; // VN_CustomValueType
-    int32_t item; // = -1; dialog item, from 1
-    // ("%hd" in files) value of a state; for a float the hold mark: an expression wrote the value, so
-    // evaluation leaves its curve aside
+    int32_t item; // = -1; number of the dialog item, from 1
+    // States: the value ("%hd" in files). Floats: 1 if an expression has set the value, so that evaluation doesn't take
+    // it from the curve.
     int16_t state;
     float fvalue;
-    int32_t ivalue; // popup menu: the chosen entry
+    int32_t ivalue; // popup menus: the chosen entry
     char *text;
     float color[4]; // red, green, blue, alpha
-    // owned; a float uses the first. f-curve type 0 for process effects and shaders, VN_FCV_CUSTOM_VALUE for
-    // shared-object effects
+    // Owned. A float has only the first. Curves have type 0 for shaders and effects with a program, and
+    // VN_FCV_CUSTOM_VALUE for effects in shared objects.
     fcurve *fcv[4];
-    custom_value_callback_struct *callbacks; // owned; copies of a value begin without
-    custom_value_callback_struct *pending;   // next one while they are called
+    custom_value_callback_struct *callbacks; // owned; not copied with the value
+    custom_value_callback_struct *pending;   // the next one to call, during the calls
     custom_value_struct *next;
-    int32_t changed; // set when a change spreads to it, cleared before the callbacks
+    int32_t changed; // set when a change spreads to this value, cleared before the callbacks
 };
 
-// registered by an effect through the scene API
+// A callback that an effect has registered through the scene API
 struct custom_value_callback_struct {
-    int32_t dictIndex, grafIndex; // the scene's
+    int32_t dictIndex, grafIndex; // of the effect's scene
     custom_effect_list_struct *effect;
     int (*function)(const __VN_CustomContext *, const char *name, void *data);
     void *data;
@@ -65,83 +65,83 @@ struct custom_item_callback_struct {
 
 enum : int32_t { VN_SHADER_DIALOG = 6 };
 
-// held inside effects and shader descriptions
+// The dialog of an effect, a channel driver or a shader, with its parameters
 struct VN_CustomDialog {
-    int32_t kind;                    // = -1; owning module 0 to 5, or VN_SHADER_DIALOG
+    int32_t kind;                    // = -1; number of the module, 0 to 5, or VN_SHADER_DIALOG
     __VN_Dialog *dialog;             // owned; number 100
-    custom_value_struct values;      // sentinel: only next counts
-    custom_value_struct defaults;    // sentinel of the copy made at loading
-    VN_CustomDialogDsoData *dsoData; // shared-object effects only
+    custom_value_struct values;      // sentinel: only next is used
+    custom_value_struct defaults;    // sentinel of a copy made when the description was read
+    VN_CustomDialogDsoData *dsoData; // effects in shared objects only
 };
 
 struct VN_CustomDialogDsoData {
-    custom_item_callback_struct **callbacks; // one list head for each item of the dialog
-    int32_t currentItem;                     // = -1; whose callbacks are being called
+    custom_item_callback_struct **callbacks; // a list for each item of the dialog
+    int32_t currentItem;                     // = -1; the item whose callbacks are being called
     custom_item_callback_struct *pending;
-    int32_t dirty; // redraw wanted
+    int32_t dirty; // 1: the dialog must be redrawn
 };
 
-// ---- For the functions of a shared object, while its dialog is open
+// ---- For the functions of a shared object, while the effect's dialog is open
 
-// Calls `function` when the user has changed the item, from 1, or drags its slider. Its DIALOG_SETUP or DIALOG_EDIT function
-// is the place to ask for that; the end of the dialog forgets all. 0 done, 16 no such item, 70 no memory
+// Registers a function to be called when the user changes an item (from 1) or drags its slider. Call it from the
+// DIALOG_SETUP or DIALOG_EDIT function; all callbacks end with the dialog. Returns 0, 16: no such item, 70: no memory.
 int VN_cusDialogItemCallbackAdd(VN_CustomDialog *dialog, int item, VN_CustomItemFunc function, void *data);
 int VN_cusDialogItemCallbackRemove(VN_CustomDialog *dialog, int item, VN_CustomItemFunc function,
-                                   void *data); // 0 also when there is none
+                                   void *data); // returns 0 even if it isn't registered
 int VN_cusDialogItemCallbackRemoveAll(VN_CustomDialog *dialog, int item);
 
-// 1: a callback has changed what the dialog looks like, which is drawn again
+// 1: a callback has changed the look of the dialog, which is redrawn then
 int VN_cusDialogGetDirtyFlag(const VN_CustomDialog *dialog);
 void VN_cusDialogSetDirtyFlag(VN_CustomDialog *dialog, int dirty);
 
 // ---- For the system
 
-// Every effect function answers 95 for an unrecoverable error with a message, 124 for one without,
-// anything else for success.
-extern int32_t VN_cusValNumCallback;       // registered value callbacks
-extern int32_t vn_cusElementArrayCollapse; // = 1; through VN_getSetElementArrayCollapseBool
+// All functions of effects return 95 for an unrecoverable error with a message, 124 for one without, and anything else
+// for success.
+extern int32_t VN_cusValNumCallback;       // number of registered value callbacks
+extern int32_t vn_cusElementArrayCollapse; // = 1; set by VN_getSetElementArrayCollapseBool
 
 using VN_CustomValueFunc = int (*)(const __VN_CustomContext *context, const char *name, void *data);
-void vn_cusDialogRead(FILE *file, VN_CustomDialog *dialog); // a definition; APPENDS its values
+void vn_cusDialogRead(FILE *file, VN_CustomDialog *dialog); // reads a definition, and appends its values
 
-// relates shader to the elements its texts name
+// Relates a shader to the elements that its texts name.
 void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader);
 
-// values: the SENTINEL
+// Shows the animated values at a frame. values: the sentinel of the list
 void VN_cusDialogSetAnimatedValues(__VN_Dialog *dialog, custom_value_struct *values, int frame);
-int VN_cusHandleDragEvents(__VN_Dialog *dialog, int index); // index FROM 0; 1 callbacks ran
-char *VN_cusReadDataSection(FILE *file); // next _DATA or _ANIMATION up to _END; null and a message
+int VN_cusHandleDragEvents(__VN_Dialog *dialog, int index); // index from 0; returns 1 if callbacks were called
+char *VN_cusReadDataSection(FILE *file); // from _DATA or _ANIMATION to _END; null: none, with a message
 
-// sets the dialog's values; with 1 returns the lines that match none, new, first value
+// Sets the dialog's values from a text. With constants = 1, returns the lines that match no value as a new list.
 custom_value_struct *VN_cusParseDataString(VN_CustomDialog *dialog, const char *text, int constants);
 
-// new; extra: first value; both may be null
+// Returns the values as a new text. extra: first of further values. Both dialog and extra may be null.
 char *VN_cusEncodeDataString(VN_CustomDialog *dialog, float time, custom_value_struct *extra);
 
-// VN_cusReadDataSection, then VN_cusParseDataString
+// Reads a section of a file and sets the dialog's values from it.
 void VN_cusDialogReadData(VN_CustomDialog *dialog, FILE *file);
 void VN_cusDialogWriteData(VN_CustomDialog *dialog, float time, FILE *file); // dialog may be null
-custom_value_struct *vn_customValueListCopy(custom_value_struct *first);     // new, with f-curves
-void vn_customValueListDispose(custom_value_struct *first);                  // f-curves too, callbacks not
-custom_value_struct *vn_customValueWithCurve(custom_value_struct *first, const fcurve *curve); // or null
+custom_value_struct *vn_customValueListCopy(custom_value_struct *first);     // copies the f-curves too
+void vn_customValueListDispose(custom_value_struct *first);                  // frees f-curves, but not callbacks
+custom_value_struct *vn_customValueWithCurve(custom_value_struct *first, const fcurve *curve); // null: none
 
-// 0, 16 bad argument, 70 no memory
+// Returns 0, 16: bad argument, 70: no memory.
 int VN_customValueCallbackAdd(custom_value_struct *value, int dictIndex, int grafIndex,
                               custom_effect_list_struct *effect, VN_CustomValueFunc function, void *data);
 
-// 0, 16 also when not found
+// Returns 0, or 16: bad argument or not found.
 int VN_customValueCallbackRemove(custom_value_struct *value, int dictIndex, int grafIndex,
                                  custom_effect_list_struct *effect, VN_CustomValueFunc function, void *data);
 
-// animated float or null; borrowed; fcv may be null, untouched on failure
+// Returns the animated float of that name, or null. The effect owns it. fcv may be null, and is unchanged on failure.
 custom_value_struct *VN_cusFetchCustomValue(__VN_Model *icon, const char *name, fcurve **fcv);
 
-// 0 removes
+// Relates a shader to the elements in names, or with add = 0 removes these relations.
 void VN_processStringRelations(__VN_UDF *shader, VN_ElemDict *dict, int chapter, int arrayId,
                                const char *names, int add);
 
-// 1 drops the names of existing elements, 0 the others; replaces *names
+// Removes names from a list: with existing = 1 those of existing elements, with 0 all others. Replaces *names.
 void VN_deleteStringElements(char **names, VN_ElemDict *dict, int chapter, int existing);
-int VN_getSetElementArrayCollapseBool(int set, int value); // the flag; set 0 only reads
-int VN_cusReadSelectArrayId(const char *symbol);           // 3 for "SELECT.mdl.3", else 1
-int VN_cusGetSelectArrayChapter(const char *symbol);       // lights or models, -1 neither
+int VN_getSetElementArrayCollapseBool(int set, int value); // returns the flag; set 0: doesn't change it
+int VN_cusReadSelectArrayId(const char *symbol);           // returns 3 for "SELECT.mdl.3", and 1 if there is no number
+int VN_cusGetSelectArrayChapter(const char *symbol);       // lights or models; -1: neither

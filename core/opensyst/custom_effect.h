@@ -16,60 +16,60 @@ struct QLN_Elem;
 struct VN_CustomDialog;
 struct VN_CustomDsoData;
 
-// Custom effects: operations that users add to the menus of the modules. A text file (.cus) describes each: a menu
-// entry, a dialog, and either commands that exchange models with a program, or a shared object (custom_dso.h). An
-// effect can stay in the scene as an instance with an icon, and then acts at each frame.
+// Custom effects: operations that users add to the menus of the modules. A text file (.cus) describes the menu entry,
+// the dialog, and either commands that exchange models with a program, or a shared object (custom_dso.h). An effect can
+// stay in the scene as an instance with an icon. It is then applied at each frame.
 
-// a line of a .cus file; freed with its effect
+// A command of a .cus file. Freed with its effect.
 struct custom_command_list_struct {
     int32_t type;                // VN_CusCommand
-    char *first, *second, *text; // arguments; rest of the line
-    EffectProgram *program;      // "Process": while it runs; owned
-    __VN_Model *model;           // picked, read or icon model; not owned
+    char *first, *second, *text; // arguments, and the rest of the line
+    EffectProgram *program;      // "Process" commands: the running program; owned
+    __VN_Model *model;           // the picked model, the one read or the icon; not owned
     int32_t nbTags;
-    uint8_t *tags;                           // one a point
-    custom_command_list_struct *nameLink;    // supplies the model
-    custom_command_list_struct *processLink; // the "Process" command talked to
+    uint8_t *tags;                           // one for each point
+    custom_command_list_struct *nameLink;    // the command that supplies the model
+    custom_command_list_struct *processLink; // the "Process" command whose program this command talks to
     custom_command_list_struct *next;
 };
 
-// a registered effect (never freed), an instance in a scene or a driver's own copy
-// (VN_cusCopyEffect, VN_cusDeleteEffect)
+// A registered effect (never freed), an instance in a scene, or the copy of a channel driver. Copied by
+// VN_cusCopyEffect, freed by VN_cusDeleteEffect.
 struct custom_effect_list_struct {
     int32_t kind;     // VN_CusKind
-    int32_t menuItem; // = -1; written by vn_popupRead
-    char *name;       // at most 39 characters, version suffix ".v12" included
-    char *fileName;   // the uncut name, to open the file
+    int32_t menuItem; // = -1; set by vn_popupRead
+    char *name;       // at most 39 characters, with the version suffix ".v12"
+    char *fileName;   // the full name of the file, without ".cus"
     int32_t loaded;   // the .cus file was read
-    __VN_Model *icon; // null: the effect does not stay in the scene
+    __VN_Model *icon; // null: the effect doesn't stay in the scene
     VN_CustomDialog dialog;
     custom_command_list_struct commands; // sentinel
     custom_effect_list_struct *next;
-    int32_t active;            // = 1; 0 detached; test != 0
-    VN_CustomDsoData *dsoData; // null without _DYNAMIC_LINK
-    char *description;         // each copy its own
+    int32_t active;            // = 1; 0: detached; test for != 0
+    VN_CustomDsoData *dsoData; // null: no _DYNAMIC_LINK section
+    char *description;         // each copy has its own
     char *folder;
-    custom_effect_list_struct *latest; // itself when it is the latest version
+    custom_effect_list_struct *latest; // the latest version, which may be this one
     __VN_CustomStatus *module;
     int32_t disabled;
     int32_t leaving; // its icon is being deleted
 };
 
-// never freed
+// A menu with its registered effects. Never freed.
 struct custom_menu_list_struct {
-    int32_t menu;                      // menu number, -100 none
-    int32_t shown;                     // effects that are their own latest version
+    int32_t menu;                      // number of the menu; -100: none
+    int32_t shown;                     // number of effects shown: only the latest versions
     custom_effect_list_struct effects; // sentinel
     custom_menu_list_struct *next;
 };
 
-// one for each module, filled by VN_cusInit
+// A module's effects, set up by VN_cusInit
 struct __VN_CustomStatus {
     int32_t module;                // 0 Model, 1 Motion, 2 Matter, 3 Tools, 4 Actor, 5 Channels
-    char name[34];                 // "Model" ..
-    const char *folders;           // directories separated by ":"
+    char name[34];                 // "Model" and so on
+    const char *folders;           // separated by ":"
     custom_menu_list_struct menus; // sentinel
-    // sentinel of the current scene's instances; VN_cusStatMotionPointersUpdate moves it
+    // Sentinel of the instances in the current scene. VN_cusStatMotionPointersUpdate sets it.
     custom_effect_list_struct *sceneEffects;
 };
 
@@ -79,11 +79,11 @@ enum VN_CusKind : int32_t {
     VN_CUS_PLAIN, // runs once
     VN_CUS_WITH_ICON,
     VN_CUS_COMPOSITING,
-    VN_CUS_DRIVER, // of a channel
-    VN_CUS_HYBRID  // its icon acts while its dialog is open, and isn't saved
+    VN_CUS_DRIVER, // for a channel
+    VN_CUS_HYBRID  // its icon is active only while its dialog is open, and isn't saved
 };
 
-// The commands of description files. _GLOBAL: values in the world; _NORMALS: the normals are made anew
+// The commands of description files. _GLOBAL: in world coordinates. _NORMALS: computes the normals anew.
 enum VN_CusCommand : int32_t {
     VN_CUS_NOTHING,
     VN_CUS_DIALOG,
@@ -115,7 +115,7 @@ enum VN_CusCommand : int32_t {
     VN_CUS_TIME,
     VN_CUS_ICON,
     VN_CUS_QUIT,
-    VN_CUS_FIXED_MODEL, // in instances only: the model that a Select, a Read or the icon stood for
+    VN_CUS_FIXED_MODEL, // instances only: the model of a Select, Read or Icon command
     VN_CUS_FIXED_HIERARCHY,
     VN_CUS_KEPT_TAGS,
     VN_CUS_FRAME,
@@ -158,7 +158,8 @@ enum VN_CusCommand : int32_t {
     VN_CUS_SHELL_ELSEWHERE
 };
 
-// given to every entry point and callback; on the caller's stack, filled by vn_cusContextInit
+// Passed to all functions and callbacks of an effect. It lives on the caller's stack, and is filled by
+// vn_cusContextInit.
 struct __VN_CustomContext {
     int32_t entry; // VN_CusEntry
     custom_effect_list_struct *effect;
@@ -170,111 +171,113 @@ struct __VN_CustomContext {
 
 extern int32_t VN_cusInteractiveEdit;
 
-// = 1; through VN_cusDsoGetRefreshFlag, ...Set...; bit 0 SET = progress boxes and lists may show
-// (not "asks for a refresh")
+// = 1. Use VN_cusDsoGetRefreshFlag and VN_cusDsoSetRefreshFlag. Bit 0 set: progress boxes and lists may be shown. It
+// doesn't request a refresh.
 extern int32_t vn_cusRefreshFlags;
 
-// shared-object effect whose init function runs, through VN_cusGetCurrentDsoEffect, ...Set...
+// The effect in a shared object whose init function runs. Use VN_cusGetCurrentDsoEffect.
 extern custom_effect_list_struct *vn_cusRunningDso;
-extern void *vn_cusInitData;      // through VN_customInitDataGet, ...Set
-extern int32_t vn_cusReadingAnim; // an animated model is read, through VN_cusReadingAnimModel
-extern custom_effect_list_struct *vn_cusDialogEffect; // whose dialog runs
+extern void *vn_cusInitData;      // use VN_customInitDataGet and VN_customInitDataSet
+extern int32_t vn_cusReadingAnim; // 1: an animated model is being read; use VN_cusReadingAnimModel
+extern custom_effect_list_struct *vn_cusDialogEffect; // the effect whose dialog is open
 
-// for each scene its instances of rank 115, through vn_cusGetNbPostDefFX, ...Inc..., ...Dec...
+// Number of instances with rank 115 in each scene. Use vn_cusGetNbPostDefFX.
 extern std::vector<int32_t> vn_cusPostDef;
 
-// A rendered picture, top row first, colours multiplied by alpha. Depths are negative, the nearer the greater
+// A rendered picture. The top row comes first, and colours are multiplied by alpha. Depths are negative, and greater
+// for nearer points.
 struct vn_CusPicture {
     int32_t width, height;
     uint8_t *red, *green, *blue, *alpha;
     float *z;
 };
-extern vn_CusPicture vn_cusPicture; // on which effects work just now
+extern vn_CusPicture vn_cusPicture; // the picture that effects work on
 
-void VN_cusInit();                                                    // finds the effect files, once
-void VN_cusScan(__VN_CustomStatus *module);                           // registers those in its folders
-void vn_cusRegisterFile(__VN_CustomStatus *module, const char *path); // one in another folder
+void VN_cusInit();                                                    // finds the effect files; call once
+void VN_cusScan(__VN_CustomStatus *module);                           // registers the effects in the module's folders
+void vn_cusRegisterFile(__VN_CustomStatus *module, const char *path); // registers an effect in another folder
 int vn_cusHasInstances();                                             // 1: the current scene has effects
-int vn_cusGetNbPostDefFX();                    // those of rank 115 in the current scene
+int vn_cusGetNbPostDefFX();                    // number of effects with rank 115 in the current scene
 const char *VN_cusGetReleaseTitle();           // "3Dv3.70.2"
-int VN_cusStatPersistentListsAdd();            // a slot for a new scene's instances; its index, -1 no memory
-void vn_cusStatPersistentListsFree(int scene); // of an emptied scene that isn't current and goes
-void VN_cusStatMotionPointersUpdate();         // after the current scene changed
+int VN_cusStatPersistentListsAdd();            // returns the index of a new scene's instances; -1: no memory
+void vn_cusStatPersistentListsFree(int scene); // for a scene that was emptied and isn't current
+void VN_cusStatMotionPointersUpdate();         // call when the current scene has changed
 
-// instance or null; module REQUIRED, set only on success
+// Returns the instance of an icon, or null. module must not be null, and is set on success only.
 custom_effect_list_struct *VN_cusGetEffectByIcon(__VN_Model *icon, __VN_CustomStatus **module);
 
-// The icon of an effect that gives the model its shape or place in each frame, or null
+// Returns the icon of an effect that gives the model its shape or place at each frame, or null.
 const __VN_Model *vn_cusEffectOn(__VN_Model *model);
 
-// registered, of any module but Channels; the EFFECT, not the module
+// Returns the registered effect of that name in any module except Channels, or null.
 custom_effect_list_struct *VN_cusGetEffectByName(const char *name, __VN_CustomStatus **module);
 
-// may be not loaded yet
+// Returns the registered effect, or null. It may not be loaded yet.
 custom_effect_list_struct *VN_cusStatusGetEffectByName(__VN_CustomStatus *module, const char *name);
 
-// Reads its description; 1 done, or done before, -1 refused and told
+// Reads the description of an effect. Returns 1, also if it was read before, or -1 on failure, which was reported.
 int VN_cusLoadEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect);
 
-__VN_CustomStatus *VN_cusGetStatusByName(const char *module); // any but Channels; null none
+__VN_CustomStatus *VN_cusGetStatusByName(const char *module); // any except Channels; null: none
 
-// loads it; test loaded
+// Returns the registered effect and loads it. Test `loaded`, because loading may have failed.
 custom_effect_list_struct *VN_cusFindEffect(__VN_CustomStatus *module, const char *name);
 
-// loaded, maybe its latest version; module may be null; overwrites VN_dbInToken
+// Returns the loaded effect, or its latest version. module may be null. Overwrites VN_dbInToken.
 custom_effect_list_struct *VN_cusPrepareEffect(const char *module, const char *name);
 
-// 7 for "a.v7", 0 none; baseLength may be null
+// Returns 7 for "a.v7", and 0 without a version. baseLength may be null.
 int VN_cusEffectGetVersion(const char *name, int *baseLength);
-int VN_cusReinit(custom_effect_list_struct *effect, const char *module); // 1 done, -1 refused
+int VN_cusReinit(custom_effect_list_struct *effect, const char *module); // 1: done; -1: refused
 
-// 0 failed; *rank in: 50
+// Returns 0 on failure. Set *rank to 50 before.
 int VN_cusParseOperatorOptions(FILE *file, custom_effect_list_struct *effect, int *rank);
-int vn_cusReadDescription(FILE *file, char **text); // new text up to "_END"; *text must be null; 0 refused
+int vn_cusReadDescription(FILE *file, char **text); // new text up to "_END"; *text must be null; 0: refused
 
-// runs it; below 0 failed; driver: for channel drivers, or null ("data")
+// Runs an effect. Returns a negative number on failure. driver: for channel drivers, else null
 int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
                  int dialog, _vn_ChnDrv *driver);
 
-// Applies an installed effect without asking anybody: what the user would pick in the views comes from `picked`, in the
-// order in which the effect asks, an element of -1 where the user would end a list. Its new instance, which belongs to the
-// current scene, goes into *instance: null when the effect does its work at once. 1 done, 0 with a warning, -1 failed
+// Applies an installed effect without asking the user. The elements to pick come from `picked`, in the order in which
+// the effect asks for them; an elemid of -1 ends a list. *instance becomes the new instance in the current scene, or
+// null if the effect runs only once. Returns 1, 0 with a warning, or -1 on failure.
 int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, int count,
                 custom_effect_list_struct **instance);
 
-// one command; *changed: redraw
+// Runs one command. *changed becomes 1 if the scene must be redrawn.
 int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
               custom_command_list_struct *command, float time, int update, int *changed, _vn_ChnDrv *driver);
 
-void vn_cusCurveChanged(const fcurve *curve); // marks the icon of the effect whose value it drives, if any
+void vn_cusCurveChanged(const fcurve *curve); // marks the icon of the effect that owns the curve
 int VN_cusReadingAnimModel();
-custom_effect_list_struct *vn_cusEffectCreate(); // new, empty: the target of the next
+custom_effect_list_struct *vn_cusEffectCreate(); // new and empty, for VN_cusCopyEffect
 
-// convert 1: for an instance; both share the toolkit dialog
+// convert 1: makes an instance. Both copies share the dialog itself.
 void VN_cusCopyEffect(custom_effect_list_struct *from, custom_effect_list_struct *to, int convert);
-void VN_cusDeleteEffect(custom_effect_list_struct *effect); // closes its pipes, frees the record
-void VN_cusClosePipes(custom_effect_list_struct *effect);   // its programs see the end of input
+void VN_cusDeleteEffect(custom_effect_list_struct *effect); // ends its programs, frees the record
+void VN_cusClosePipes(custom_effect_list_struct *effect);   // ends its programs, by the end of their input
 
-// What goes from the scene is told here first.
+// ---- Call these before an object is removed from the scene.
 void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index);
 void VN_cusDeleteModel(__VN_Model *model); // deletes the icons that use it
 void VN_cusDeleteIcon(__VN_Model *icon);   // deletes its instance
 
-// Draws the views after icons may have come or gone: the other effects on their models are evaluated before
+// Redraws the views after icons may have been added or deleted. The scene is evaluated first, if it has other effects.
 void vn_cusRefreshAll();
 
-// definition becomes a copy when it is the shape itself; 1: of all below it too
+// Gives the model a working copy of its shape, if it has none. hierarchy 1: its descendants, too
 void VN_cusMakeDefinition(__VN_Model *model, int hierarchy);
 
-// points of the first shape into definition; runs no effect
+// Copies the points of the model's own shape into the working copy, without running effects.
 void VN_cusTransferToDefinition(__VN_Model *model, int hierarchy);
-void VN_cusPreSceneTransfer();      // before an update list is evaluated
-bool vn_cusHaveFailed();            // since the last question: the list must be evaluated again, without them
-void VN_cusSceneUpdate(float time); // after it
+void VN_cusPreSceneTransfer();      // call before an update list is evaluated
+bool vn_cusHaveFailed();            // 1: effects have failed since the last call; evaluate again without them
+void VN_cusSceneUpdate(float time); // call after an update list is evaluated
 
-// While one lives, programs are asked once for each time: they may be slow, or count how often they are asked. For a time between
-// two that they were asked for, which lie at most `longest` seconds apart, models go evenly from the one answer to the other.
-// Nobody may change the scene meanwhile. 0: they are always asked, as are those that change more than places and points
+// While it lives, a program is called only once for each time, because it may be slow, or count its calls. At times
+// between two calls that are at most `longest` seconds apart, models are interpolated between both results. The scene
+// must not change meanwhile. With longest = 0, programs are always called, as are those that change more than places
+// and points.
 class vn_CusKeptAnswers
 {
   public:
@@ -284,16 +287,16 @@ class vn_CusKeptAnswers
     vn_CusKeptAnswers &operator=(const vn_CusKeptAnswers &) = delete;
 };
 enum vn_CusAsking : int32_t { VN_CUS_ASKS_NOBODY, VN_CUS_ASKS_ONCE, VN_CUS_ASKS_ALWAYS };
-vn_CusAsking vn_cusAsking(); // what the current scene does while one lives
+vn_CusAsking vn_cusAsking(); // how the effects of the current scene are called while it lives
 
-// Effects of the current scene may change finished pictures, in place
-bool vn_cusWorksOnPictures(); // there are some
+// Some effects change finished pictures, in place.
+bool vn_cusWorksOnPictures(); // 1: the current scene has such effects
 void vn_cusWorkOnPicture(const vn_CusPicture &picture, float time);
 
-// new "module/effect"; 1 with null: no instance
+// Sets *path to a new text "module/effect". If there is no instance, returns 1 and null.
 int VN_cusEffectClassGetPathname(__VN_Model *icon, char **path);
 
-// To standard error while effects and shaders are debugged: VN_CUSTOM_SHADER_DEBUG is set, or the last description read
-// has asked for it
+// Writes to standard error if effects and shaders are debugged: VN_CUSTOM_SHADER_DEBUG is set, or the last description
+// asked for it.
 void vn_cusTrace(const char *format, ...);
 extern int32_t vn_cusDebug;

@@ -13,16 +13,16 @@ struct __VN_CustomStatus;
 struct __VN_Model;
 struct custom_effect_list_struct;
 
-// The icon of a custom effect that stays in the scene: a model whose user data keep the effect's name and values in the
-// file.
+// The icon of a custom effect that stays in the scene: a model whose user data hold the effect's name and values when
+// the scene is saved.
 
-// FIXED, big-endian, 176 bytes: block "CUSA" of the icon model's user data; beside it "CUSB"
-// script, "CUSD" curves, and "CUSC" a program's keys
+// The block "CUSA" in the icon's user data: 176 bytes, big-endian. Don't change it, as it is in files. Beside it are
+// "CUSB" with the script, "CUSD" with the curves and "CUSC" with the keys of a program.
 struct VN_CustomHeader {
     int32_t version;  // = 2
-    int32_t position; // in the module's list of the scene
+    int32_t position; // index among the module's effects in the scene
     char effectName[40];
-    int32_t scriptSize, dataSize; // bytes of CUSB; of CUSC, or of a shared object's CUSD
+    int32_t scriptSize, dataSize; // in bytes: of CUSB; of CUSC, or of CUSD for shared objects
     char moduleName[120];
 };
 static_assert(offsetof(VN_CustomHeader, effectName) == 8 && offsetof(VN_CustomHeader, scriptSize) == 48);
@@ -33,17 +33,18 @@ struct VN_CustomHeaderOld {
     char effectName[40];
 };
 
-void VN_cusAddUserData(__VN_Model *icon); // blocks CUSA to CUSD, before the model is written
+void VN_cusAddUserData(__VN_Model *icon); // call before the model is written
 
-// 2 was there, -1 failed; models: its inputs
+// Creates the instance of an icon. models: the effect's inputs. Returns 2 if it exists already, -1 on failure.
 int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models);
-void vn_cusRestoreWaiting(); // those that exchange whole scenes, once none is being loaded
-void VN_cusSceneRead();      // for all icons of the current scene that have no instance, without inputs
+void vn_cusRestoreWaiting(); // creates the instances that exchange whole scenes; call after loading
+void VN_cusSceneRead();      // creates the missing instances of all icons in the current scene, without inputs
 
-// Copies of icons get effects of their own, which work on the same models. Both are whole branches, or single models
+// Gives copied icons effects of their own, which work on the same models. The arguments are two whole branches, or two
+// single models.
 void VN_cusCopyEffects(__VN_Model *branch, __VN_Model *copies);
 
-// What undo keeps of an icon's effect, which ends when its icon is deleted. Programs begin anew with it
+// Keeps the effect of an icon for undo, because it is deleted with its icon. Its program is started again.
 class vn_KeptEffect
 {
   public:
@@ -51,7 +52,7 @@ class vn_KeptEffect
     ~vn_KeptEffect();
     vn_KeptEffect(const vn_KeptEffect &) = delete;
     void
-    restore(); // once the icon is there again, and what the effect works on; several in the order of their places
+    restore(); // call when the icon and the effect's models are back, in the order of place()
     int place() const { return position; }
 
   private:
@@ -60,13 +61,13 @@ class vn_KeptEffect
     __VN_Model *icon;
     __VN_CustomStatus *module = nullptr; // null: the icon has no effect
     std::string name;
-    int position = 0; // among the instances of its module
+    int position = 0; // among the module's instances
     bool isDisabled = false;
     std::string settings;
-    VN_CustomDsoData *elements = nullptr; // of a shared object; owned
-    std::vector<__VN_Model *> inputs;     // of a program
+    VN_CustomDsoData *elements = nullptr; // for shared objects; owned
+    std::vector<__VN_Model *> inputs;     // for programs
 };
 
-const char *VN_cusGetRelName(__VN_Model *icon); // the effect's name, or null
-int VN_cusIconSetSerialId(int icon);            // one serial number an icon during a load; -1 no memory
-void VN_cusIconClearSerialIdTable();            // at the end of the relations
+const char *VN_cusGetRelName(__VN_Model *icon); // null: no effect
+int VN_cusIconSetSerialId(int icon);            // the icon's relation serial number during a load
+void VN_cusIconClearSerialIdTable();            // call when all relations are read

@@ -5,6 +5,6 @@
 
 struct fcurve;
 
-// Where the dialog of values isn't installed, nobody can make lists of their text (VN_cusParseDataString). This is the text with
-// its curves as `work` leaves them.
+// Calls work for each curve in a text of values, and returns the text with the changed curves. For effects and shaders
+// that aren't installed: without their dialog, VN_cusParseDataString can't read the text.
 std::string vn_textWithCurves(const char *text, const std::function<void(fcurve *)> &work);

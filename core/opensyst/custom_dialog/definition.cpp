@@ -1,4 +1,4 @@
-// The dialog of an effect or shader, with the values that its items stand for.
+// Reads the definition of an effect's or shader's dialog, with a value for each named item.
 
 #include <stdlib.h>
 #include <string.h>
@@ -17,7 +17,8 @@
 namespace
 {
 
-// The next word. False at the end, and before a line that begins another part of the file, where the file stays
+// Reads the next word. Returns false at the end of the file, and before a line that begins another section, which isn't
+// consumed.
 bool nextWord(FILE *file, std::string *word)
 {
     int c = getc(file);
@@ -36,14 +37,14 @@ bool nextWord(FILE *file, std::string *word)
     return false;
 }
 
-// Items are counted from 1.
+// Returns null if there is no item of that number. Items count from 1.
 VN_Scroll *itemAt(__VN_Dialog *dialog, const std::string &number)
 {
     const int item = atoi(number.c_str());
     return item >= 1 && item <= dialog->nitems ? &dialog->items[item - 1] : nullptr;
 }
 
-// Calls apply(first, second) for the pairs of words up to _END
+// Calls apply(first, second) for each pair of words up to _END.
 template <class Apply>
 void forPairs(FILE *file, const Apply &apply)
 {
@@ -117,7 +118,7 @@ void addValue(VN_CustomDialog *dialog, const std::string &symbol, VN_Scroll *ite
     last->next = value;
 }
 
-// Each line lists items of which only one is on.
+// Reads the groups of radio buttons. Each line lists the items of a group.
 void readExclusive(FILE *file, __VN_Dialog *dialog)
 {
     for (int c = getc(file); c != '\n' && c != EOF;)
@@ -164,7 +165,7 @@ void vn_cusDialogRead(FILE *file, VN_CustomDialog *dialog)
         return;
     vn_dialogRead(file, own);
     own->number = 100;
-    ++own->active; // counted from 0 here
+    ++own->active; // the file counts from 0
     dialog->dialog = own;
     for (int i = 0; i < own->nitems; ++i) {
         VN_Scroll &item = own->items[i];

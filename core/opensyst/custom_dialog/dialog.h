@@ -6,37 +6,39 @@
 struct __VN_UDF;
 struct custom_effect_list_struct;
 
-// What the files share that run the dialogs of effects and shaders. There is one at a time. Items count from 1.
+// Shared by the files that run the dialogs of effects and shaders. One dialog is open at a time. Items count from 1.
 
 // ---- Items and the values behind them
 
 void vn_cusShowValues(__VN_Dialog *dialog, custom_value_struct *first,
-                      int frame);               // keyed ones as they are there
-void vn_cusTakeValues(VN_CustomDialog *dialog); // from the items
+                      int frame);               // animated values are shown at this frame
+void vn_cusTakeValues(VN_CustomDialog *dialog); // reads the values from the items
 
 bool vn_cusBeginsWith(const VN_Scroll *item, const char *symbol);
-int vn_cusFieldOf(const __VN_Dialog *dialog, const VN_Scroll *button); // the text that a button fills; 0 none
+int vn_cusFieldOf(const __VN_Dialog *dialog, const VN_Scroll *button); // the text field that a button fills; 0: none
 
-// ---- Fields that name elements
+// ---- Fields with names of elements
 
-// With the names of those that the shader is tied to; and the other way round, which leaves the other words there
+// vn_cusShowElementNames shows the names of the elements that the shader is related to. vn_cusTieElementNames relates
+// the shader to the named elements. Words that name no element stay in the field.
 void vn_cusShowElementNames(VN_CustomDialog *dialog, __VN_UDF *shader);
 void vn_cusTieElementNames(VN_CustomDialog *dialog, __VN_UDF *shader);
-void vn_cusChooseElements(__VN_Dialog *dialog, const VN_Scroll *button); // the user does
+void vn_cusChooseElements(__VN_Dialog *dialog, const VN_Scroll *button); // lets the user choose them
 
-// ---- Functions of a shared object that are called when the user changes an item
+// ---- Callbacks for changes of an item
 
-// The dialog that is open, for what the toolkit tells while it handles an event
+// The state of the open dialog, for functions that the toolkit calls during an event
 struct vn_CusDialogRun {
-    int edit = 0;   // an instance is edited, in place of a new effect
-    int answer = 0; // the last refusal of a callback
-    int frame = 0;  // at which it shows the values
+    int edit = 0;   // 1: an instance is edited; 0: a new effect
+    int answer = 0; // the last error that a callback returned
+    int frame = 0;  // the values are shown at this frame
 };
 extern vn_CusDialogRun vn_cusDialogRun;
 
-// VN_CUS_FINE, or the refusal that ended the calls. Noted in vn_cusDialogRun
+// Calls the callbacks of an item. Returns VN_CUS_FINE, or the error that ended the calls, which is also stored in
+// vn_cusDialogRun.
 int vn_cusItemChanged(custom_effect_list_struct *effect, int item);
-int vn_cusMakeItemCallbacks(VN_CustomDialog *dialog); // room for them; 0 no memory
+int vn_cusMakeItemCallbacks(VN_CustomDialog *dialog); // allocates the lists of callbacks; 0: no memory
 void vn_cusFreeItemCallbacks(VN_CustomDialog *dialog);
 
 // ---- Buttons that key all values at once
@@ -46,4 +48,4 @@ enum vn_CusKeyStep {
     VN_CUS_KEY_NEXT,
     VN_CUS_KEY_PREVIOUS,
     VN_CUS_KEY_DELETE
-}; // their items
+}; // the numbers of their items

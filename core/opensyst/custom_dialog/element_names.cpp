@@ -1,5 +1,5 @@
-// Parameters that name elements of the scene. The button behind such a field has a symbol like SELECT.mdl.3: models, and
-// their group of relations.
+// Parameters that name elements of the scene. The button that fills such a field has a symbol like SELECT.mdl.3, which
+// means models in relation group 3.
 
 #include <stdlib.h>
 #include <string.h>
@@ -88,7 +88,7 @@ void VN_deleteStringElements(char **names, VN_ElemDict *dict, int chapter, int e
     VN_filterElemTokens(names, dict, chapter, existing, VN_verifyDatabaseElementName);
 }
 
-// The text begins with the group that its names were tied in: "!3 lamp".
+// Returns the names without the relation group in front of them, as in "!3 lamp".
 static const char *withoutGroup(const char *text)
 {
     if (!text)
@@ -101,14 +101,14 @@ static const char *withoutGroup(const char *text)
     return *text == '#' ? "" : text;
 }
 
-// ---- Shaders are tied to the elements that their texts name
+// ---- Relations between shaders and the elements that their texts name
 
 namespace
 {
 
 using OwnText = std::unique_ptr<char, void (*)(void *)>;
 
-// What a button chooses: elements of a chapter, in one of the shader's groups of relations
+// The elements that a button chooses: their chapter, and their relation group in the shader
 class Selection
 {
   public:
@@ -119,7 +119,7 @@ class Selection
     {
     }
 
-    // The elements to which the shader is tied, then the other words of the text
+    // Returns the names of the related elements, followed by the other words of the text.
     OwnText shown(const char *text) const
     {
         char *names = VN_getRelationList(shader, chapter, group);
@@ -127,7 +127,8 @@ class Selection
         return OwnText(names, free);
     }
 
-    // Ties the shader to the elements of the text and to no others. The text to keep, with the words that are no elements
+    // Relates the shader to the elements in the text and to no others. Returns the text to keep: the words that name no
+    // element.
     std::string tie(const char *text) const
     {
         VN_ElemDict *dict = vn_currentDict();
@@ -142,14 +143,14 @@ class Selection
         return "!" + std::to_string(group) + " " + (names ? names : "");
     }
 
-    const int chapter, field; // item of the text, 0 none
+    const int chapter, field; // field: the text item; 0: none
 
   private:
     const int group;
     __VN_UDF *shader;
 };
 
-// Calls work(selection) for each button that chooses elements, and has a text for them
+// Calls work(selection) for each button that chooses elements for a text field.
 template <class Work>
 void eachSelection(const VN_CustomDialog *dialog, __VN_UDF *shader, Work work)
 {
@@ -188,9 +189,9 @@ void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader)
     });
 }
 
-// ---- The user chooses them
+// ---- Choosing elements
 
-// "SELECT.lig.2.spot.sun": kinds of lights; all where it names none
+// Returns the kinds of lights in a symbol like "SELECT.lig.2.spot.sun", or all kinds if it names none.
 static std::vector<VN_GrafType> offeredLights(std::string_view symbol)
 {
     std::vector<VN_GrafType> all, named;

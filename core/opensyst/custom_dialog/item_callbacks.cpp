@@ -1,5 +1,5 @@
-// Functions of an effect's shared object that are called while its dialog is open: when the user has changed an item, and
-// while a slider is dragged
+// Callbacks of an effect in a shared object for the items of its open dialog. They are called when the user changes an
+// item, and while a slider is dragged.
 
 #include <stdlib.h>
 
@@ -37,7 +37,7 @@ void vn_cusFreeItemCallbacks(VN_CustomDialog *dialog)
     free(std::exchange(dialog->dsoData, nullptr));
 }
 
-// Where the list of the item begins, or null
+// Returns the list of callbacks of an item, or null.
 static custom_item_callback_struct **listOf(const VN_CustomDialog *dialog, int item)
 {
     const VN_CustomDialogDsoData *data = dialog ? dialog->dsoData : nullptr;
@@ -59,7 +59,7 @@ int VN_cusDialogItemCallbackAdd(VN_CustomDialog *dialog, int item, VN_CustomItem
     while (*link)
         link = &(*link)->next;
     *link = callback;
-    // One that is added by the last function of the item has its turn in the same round.
+    // A callback that is added during the last call for this item is called in the same round.
     if (dialog->dsoData->currentItem == item && !dialog->dsoData->pending)
         dialog->dsoData->pending = callback;
     return 0;
@@ -110,7 +110,7 @@ int vn_cusItemChanged(custom_effect_list_struct *effect, int item)
 {
     custom_item_callback_struct **list = listOf(&effect->dialog, item);
     VN_CustomDialogDsoData *data = effect->dialog.dsoData;
-    if (!list || data->currentItem >= 0) // a callback that changes items isn't called for these
+    if (!list || data->currentItem >= 0) // no nested calls
         return VN_CUS_FINE;
 
     int answer = VN_CUS_FINE;

@@ -1,5 +1,5 @@
-// Items show values, and give them back. Only a number that the user has changed is read from its text, which has fewer
-// digits.
+// Shows values in the items of a dialog, and reads them back. A number is read only if its text was changed, because
+// the text has fewer digits.
 
 #include <stdlib.h>
 #include <string.h>
@@ -94,7 +94,7 @@ void vn_cusTakeValues(VN_CustomDialog *dialog)
         take(dialog->dialog, value);
 }
 
-// ---- When the frame changes below an open dialog
+// ---- Changes of the frame while a dialog is open
 
 void VN_cusDialogSetAnimatedValues(__VN_Dialog *dialog, custom_value_struct *values, int frame)
 {
@@ -122,7 +122,7 @@ void VN_cusDialogSetAnimatedValues(__VN_Dialog *dialog, custom_value_struct *val
     }
 }
 
-// ---- Buttons that fill a text
+// ---- Buttons that fill a text field
 
 bool vn_cusBeginsWith(const VN_Scroll *item, const char *symbol)
 {

@@ -1,4 +1,4 @@
-// Parameters as text: a section of lines "name value", and before it, for animated ones, their curves.
+// Reads and writes parameters as text: a section of lines "name value", after the curves of animated parameters.
 
 #include <stdlib.h>
 
@@ -24,7 +24,7 @@
 
 static constexpr std::string_view separators = " \t\r\n,";
 
-// Takes a word from the front. "" at the end
+// Removes the first word from the text and returns it. "": at the end
 static std::string_view nextWord(std::string_view *rest)
 {
     rest->remove_prefix(std::min(rest->find_first_not_of(separators), rest->size()));
@@ -45,7 +45,7 @@ static int toInt(std::string_view word)
     return value;
 }
 
-// As short as it can be and still be read as the same number
+// Returns the shortest text that is read back as the same number.
 static std::string plainNumber(float value)
 {
     char text[64];
@@ -64,7 +64,7 @@ static std::vector<std::string_view> linesOf(std::string_view text)
     return lines;
 }
 
-// ---- Sections of files
+// ---- Sections of a file
 
 static std::string_view trimmed(std::string_view line)
 {
@@ -72,7 +72,7 @@ static std::string_view trimmed(std::string_view line)
     return line;
 }
 
-// Adds the lines up to _END, that one too.
+// Adds the lines up to and including _END.
 static bool readToEnd(LineReader &lines, std::string *section)
 {
     std::string_view line;
@@ -157,7 +157,8 @@ static fcurve *newCurve(custom_value_struct *value)
     return curve;
 }
 
-// "CURVE_TYPE name component" begins a curve: null when there is no such value, or it has its curve already.
+// Begins a curve at a line "CURVE_TYPE name component". Returns null if there is no such value, or if it has this curve
+// already.
 static fcurve *beginCurve(custom_value_struct *first, std::string_view rest)
 {
     const std::string_view name = nextWord(&rest);
@@ -170,7 +171,7 @@ static fcurve *beginCurve(custom_value_struct *first, std::string_view rest)
     return nullptr;
 }
 
-// Keys end with their type. How many lines they took
+// Reads keys, each of which ends with its type. Returns the number of lines read.
 static size_t readKeys(fcurve *curve, const std::vector<std::string_view> &lines, size_t from, int count)
 {
     std::vector<VN_Fcvkey> keys;
@@ -202,7 +203,7 @@ static size_t readKeys(fcurve *curve, const std::vector<std::string_view> &lines
     return at - from;
 }
 
-// From behind _ANIMATION. The place of its _END, or of the end
+// Reads the curves after the line _ANIMATION. Returns the line of its _END, or the end of the text.
 static size_t readCurves(custom_value_struct *first, const std::vector<std::string_view> &lines, size_t at)
 {
     fcurve *curve = nullptr;
@@ -252,9 +253,9 @@ static void writeCurve(std::string *text, const char *name, int component, const
     }
 }
 
-// ---- Curves that stay in their text
+// ---- Changing curves within a text
 
-// From one CURVE_TYPE to the next
+// Changes one curve: the lines from a CURVE_TYPE to the next.
 static void changeCurve(std::string *text, const std::vector<std::string_view> &lines,
                         const std::function<void(fcurve *)> &work)
 {
@@ -263,7 +264,7 @@ static void changeCurve(std::string *text, const std::vector<std::string_view> &
     std::string name(nextWord(&rest));
     custom_value_struct value = {};
     value.name = name.data();
-    value.type = VN_CUSTOM_COLOUR; // which has as many curves as there can be
+    value.type = VN_CUSTOM_COLOUR; // this type has the most curves
     readCurves(&value, lines, 0);
     for (int i = 0; i < 4; ++i)
         if (fcurve *&curve = value.fcv[i]) {
@@ -273,7 +274,8 @@ static void changeCurve(std::string *text, const std::vector<std::string_view> &
         }
 }
 
-// "_DATA 2 0.5 1": the keys of all values, where these have no curves
+// Changes the key times in a line such as "_DATA 2 0.5 1". The keys of all values are at these times if the text has no
+// curves.
 static std::string changeTimes(std::string_view line, const std::function<void(fcurve *)> &work)
 {
     nextWord(&line);
@@ -322,7 +324,7 @@ std::string vn_textWithCurves(const char *text, const std::function<void(fcurve 
     return changed;
 }
 
-// ---- Values out of a text
+// ---- Reading values
 
 namespace
 {
@@ -335,7 +337,7 @@ class ValueReader
     {
     }
 
-    // What the dialog doesn't know comes back as constants, when they are wanted.
+    // Reads all values. If wanted, returns those that the dialog doesn't have as constants.
     custom_value_struct *read(bool wantsConstants)
     {
         size_t at = 0;
@@ -364,7 +366,7 @@ class ValueReader
     }
 
   private:
-    // "_DATA 2 0.5 1": the times at which each value has a number
+    // Reads the key times from a line such as "_DATA 2 0.5 1". Each value then has a number for each time.
     bool readTimes(std::string_view line)
     {
         nextWord(&line);
@@ -381,14 +383,14 @@ class ValueReader
         return true;
     }
 
-    // The first separator belongs to the name, all others to a text.
+    // The first separator ends the name. All others belong to the text.
     static const char *textOf(std::string_view rest, std::string *text)
     {
         *text = rest.substr(std::min<size_t>(1, rest.size()));
         return text->empty() ? nullptr : text->c_str();
     }
 
-    // Several values may have the name: those that aren't animatable share the words of the line.
+    // Several values may have the name. Each takes its words from the line; one that can be animated takes all others.
     bool readValue(std::string_view name, std::string_view rest, bool *isKnown)
     {
         std::string text;
@@ -460,7 +462,7 @@ class ValueReader
 
     VN_CustomDialog *dialog;
     std::vector<std::string_view> lines;
-    std::vector<float> times; // seconds
+    std::vector<float> times; // in seconds
     bool isAnimated = false;
 };
 
@@ -482,7 +484,7 @@ void VN_cusDialogReadData(VN_CustomDialog *dialog, FILE *file)
     free(text);
 }
 
-// ---- Values into a text
+// ---- Writing values
 
 static void addTimes(const custom_value_struct *value, std::vector<float> *times)
 {

@@ -1,4 +1,4 @@
-// The parameters themselves: copied with their curves, and told to those who want to know when they change.
+// Copies and frees lists of parameters with their curves.
 
 #include <stdlib.h>
 
@@ -12,13 +12,13 @@
 
 int32_t VN_cusValNumCallback = 0;
 
-// Of a value that is no colour only the first curve counts.
+// Only colours have more than one curve.
 static int nbCurves(const custom_value_struct *value)
 {
     return value->type == VN_CUSTOM_COLOUR ? 4 : 1;
 }
 
-// Callbacks stay with the original: the init function of a copied effect registers those of the copy.
+// Callbacks aren't copied: the init function of a copied effect registers its own.
 static custom_value_struct *copyOf(const custom_value_struct *value)
 {
     auto *copy = static_cast<custom_value_struct *>(VN_calloc(1, sizeof(custom_value_struct)));

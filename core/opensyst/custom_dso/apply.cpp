@@ -1,5 +1,5 @@
-// Applying an effect of a shared object: it is given its elements, and either does its work at once or gets an icon and
-// relations, by which it takes part in the evaluation of the scene.
+// Applies an effect in a shared object: picks its elements, then runs it once, or gives it an icon and relations that
+// include it in the evaluation of the scene.
 
 #include <stdio.h>
 
@@ -60,17 +60,17 @@ int vn_cusMakeOperatorLines(custom_effect_list_struct *effect)
     return 1;
 }
 
-// ---- Picking its elements
+// ---- Picking the elements
 
 namespace
 {
 
-// One parameter of an operator: its rule, and the line where its first instance begins. Each instance acts on another
-// relation group, with the same elements.
+// A parameter of an operator: its rule, and the line of its first instance. Each instance works on the same elements,
+// but in another relation group.
 struct Parameter {
     int rule, line;
     bool isResult;
-    int number; // from 1, of the arguments or of the results
+    int number; // among the arguments or results, from 1
 
     const char *name() const { return VN_reldictGetName(&VN_RD, rule, isResult); }
     int chapter() const { return VN_reldictGetChap(&VN_RD, rule, isResult); }
@@ -101,7 +101,7 @@ bool eachParameter(int operation, bool isResult, Work work)
 class Picker
 {
   public:
-    // Takes the elements of another instance, if there is one
+    // picked: an instance whose elements are used instead, or null
     explicit Picker(custom_effect_list_struct *target, const VN_CustomDsoData *picked = nullptr)
         : effect(target), data(target->dsoData), source(picked), operation(operatorOf(target))
     {
@@ -122,7 +122,7 @@ class Picker
         return add(parameter, iconElem(effect));
     }
 
-    // What is an argument too is changed in place; what the effect makes itself it will tell.
+    // A result that is also an argument is changed in place. A new element has no entry until the effect creates it.
     bool pickResult(const Parameter &result)
     {
         if (VN_reldictIsNewSrc(&VN_RD, result.rule))
@@ -155,7 +155,7 @@ class Picker
         return true;
     }
 
-    // As many as it takes, or fewer when the user has enough
+    // Picks as many elements as the parameter takes, or fewer if the user ends the list.
     bool pick(const Parameter &parameter)
     {
         if (source)
@@ -181,7 +181,7 @@ class Picker
         return true;
     }
 
-    // An effect on whole hierarchies is given their root, whichever model was picked.
+    // If the parameter takes a whole hierarchy, returns its root, whichever model was picked.
     static QLN_Elem wholeOf(const Parameter &parameter, QLN_Elem elem)
     {
         if (elem.chapid != VN_cid.id[VN_CHAP_MODELS])
@@ -211,7 +211,7 @@ class Picker
                            [&](const VN_CustomElem &elem) { return add(parameter, elem); });
     }
 
-    // False: there is no other one; hasEnough tells whether the former ones will do
+    // Returns false if there is no further element. hasEnough then tells whether the picked ones are sufficient.
     bool next(const Parameter &parameter, bool mayEnd, bool takesSeveral, QLN_Elem *elem)
     {
         hasEnough = true;
@@ -281,7 +281,7 @@ class Picker
         return text;
     }
 
-    // null: it will do
+    // Returns why an element can't be used, or null if it can.
     const char *whyNot(const Parameter &parameter, const QLN_Elem &elem) const
     {
         __VN_Elem *found = elem.chapid >= 0 && elem.chapid < vn_currentDict()->nbChapters
@@ -306,11 +306,11 @@ class Picker
     VN_CustomDsoData *data;
     const VN_CustomDsoData *source;
     const int operation;
-    __VN_GrafNode *node = nullptr; // picked last, with the mouse
+    __VN_GrafNode *node = nullptr; // the last one picked with the mouse
     bool hasEnough = true;
 };
 
-// ---- Its relations
+// ---- Relations
 
 struct Line {
     const VN_CustomElem *elems;
@@ -330,7 +330,7 @@ class Relations
     {
     }
 
-    // Each result depends on all arguments; what belongs to one result has one serial number.
+    // Relates each result to all arguments. The relations of one result share a serial number.
     bool add()
     {
         for (int r = 0; operation >= 0 && r < data.nbResLines; ++r)
@@ -349,7 +349,7 @@ class Relations
     {
         const VN_CustomElem &result = lineOf(data.results, data.resOccurrences, r).elems[k];
         const VN_CustomElem &argument = lineOf(data.args, data.argOccurrences, a).elems[j];
-        // An interest moves with its camera or light, so that is read as well.
+        // The interest of a camera or light moves with it, so both are related.
         const int camera =
             argument.chapid == VN_cid.id[VN_CHAP_CAMERAS]  ? VN_edGetCamFromCamInt(argument.elemid)
             : argument.chapid == VN_cid.id[VN_CHAP_LIGHTS] ? VN_edGetLigFromLigInt(argument.elemid)
@@ -412,7 +412,7 @@ bool vn_cusRelateElements(custom_effect_list_struct *instance)
     return areElementsThere(instance) && Relations(instance).add();
 }
 
-// ---- Running it
+// ---- Running the effect
 
 static int abandon(custom_effect_list_struct *effect)
 {
@@ -422,7 +422,7 @@ static int abandon(custom_effect_list_struct *effect)
     return -1;
 }
 
-// Calls its init function, which may ask for the running effect
+// Calls the init function, which can get the running effect by VN_cusGetCurrentDsoEffect.
 int vn_cusInitInstance(custom_effect_list_struct *instance, VN_CusCallState state)
 {
     custom_effect_list_struct *outer = std::exchange(vn_cusRunningDso, instance);
@@ -431,7 +431,7 @@ int vn_cusInitInstance(custom_effect_list_struct *instance, VN_CusCallState stat
     return answer;
 }
 
-// From here on the instance holds the elements, and the shared object open: deleting its icon lets go of both.
+// From here on, the instance owns the elements and keeps the shared object open until its icon is deleted.
 static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, int update,
                         bool isCopy = false)
 {
@@ -479,7 +479,7 @@ bool vn_cusCopyDsoInstance(custom_effect_list_struct *effect, const custom_effec
     return done;
 }
 
-// For undo. What one with an icon does comes with each evaluation
+// Saves the results for undo. Effects with an icon needn't do this, as each evaluation repeats their changes.
 static void saveResults(const VN_CustomDsoData &data)
 {
     for (int line = 0; line < data.nbResLines; ++line) {
@@ -527,7 +527,7 @@ int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect
     if (!vn_cusMakeOperatorLines(effect))
         return abandon(effect);
 
-    // An effect may want its elements before the dialog, to fill that in.
+    // Some effects need their elements first, to set up the dialog.
     const bool hasDialog = dialog && effect->dialog.dialog;
     const bool picksFirst = hasDialog && !effect->dsoData->pickTime;
     if (picksFirst && !Picker(effect).pickAll())

@@ -3,57 +3,62 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 
-// What the sources of effects in shared objects have in common.
+// Shared by the sources of effects in shared objects
 
-enum VN_CusAnswer { VN_CUS_FINE = 0, VN_CUS_FATAL = 95, VN_CUS_STOP = 124 }; // of entry points and callbacks
+enum VN_CusAnswer { VN_CUS_FINE = 0, VN_CUS_FATAL = 95, VN_CUS_STOP = 124 }; // results of functions and callbacks
 
 inline bool vn_cusIsRefusal(int answer)
 {
     return answer == VN_CUS_FATAL || answer == VN_CUS_STOP;
 }
 
-// ---- Its elements
+// ---- Elements
 
-int vn_cusLineStart(const int32_t *occurrences, int line);                   // place of its first element
-int vn_cusMakeLines(VN_CustomDsoData *data, int nbArguments, int nbResults); // empty ones; 0 no memory
+int vn_cusLineStart(const int32_t *occurrences, int line);                   // index of the line's first element
+int vn_cusMakeLines(VN_CustomDsoData *data, int nbArguments, int nbResults); // without elements; 0: no memory
 int vn_cusMakeOperatorLines(
-    custom_effect_list_struct *effect); // as many as its operator has, and one for its icon
+    custom_effect_list_struct *effect); // as many as its operator has, and one for the icon
 void vn_cusFreeLines(VN_CustomDsoData *data);
 
-// ---- Its functions
+// ---- Functions
 
-// Opens the shared object, once more if it is open already; finds what is called in every frame. 0 told
+// Opens the shared object, or counts another user if it is open, and looks up its functions. Returns 0 on failure,
+// which was reported.
 int vn_cusEffectOpen(custom_effect_list_struct *effect);
 void vn_cusEffectClose(custom_effect_list_struct *effect);
 
 int vn_cusContextInit(__VN_CustomContext *context, custom_effect_list_struct *effect, int entry,
                       VN_CusCallState state, int resultIndex); // always 1
 
-// Calls the effect's function for that, whichever form it has. VN_CUS_FINE too when there is none; VN_CUS_FATAL, and
-// told, when it crashes or hangs
+// Calls a function of the effect, in its new or old form. Returns VN_CUS_FINE if the effect has none, and VN_CUS_FATAL,
+// which was reported, if it crashes or hangs.
 int vn_cusCall(custom_effect_list_struct *effect, VN_CusEntry entry, VN_CusCallState state,
                int resultIndex = -1);
 
-// Functions that it has registered for an item of its dialog, and for a value
+// Call the callback that an effect has registered for an item of its dialog, or for a value.
 int vn_cusCallItem(custom_effect_list_struct *effect, const custom_item_callback_struct &callback, int item,
                    bool edit);
 int vn_cusCallValue(const custom_value_callback_struct &callback, const char *name);
 
-// Its init function, with the effect as the running one
+// Calls the init function while the effect is set as the running one.
 int vn_cusInitInstance(custom_effect_list_struct *effect, VN_CusCallState state);
 
-bool vn_cusIsBehindDeformations(const custom_effect_list_struct *effect); // of rank POST_DEF
+bool vn_cusIsBehindDeformations(const custom_effect_list_struct *effect); // its rank is POST_DEF
 
-// Brings its values to the time and lets it do its work, for the node's element or for all
+// Sets the animated values to the time and calls the update function, for the element of node, or for all elements if
+// node is null.
 void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_UpdNode *node);
 
-// An instance of the current scene takes its part in the evaluation of its elements. False: one of them is missing, told
+// Relates an instance to its elements, so that it takes part in the evaluation of the scene. Returns false if an
+// element is missing, which was reported.
 bool vn_cusRelateElements(custom_effect_list_struct *instance);
 
-// Applies it to the current scene: a new instance when it has an icon. 1, or -1 and the reason was told
+// Applies an effect to the current scene, as a new instance if it has an icon. Returns 1, or -1 on failure, which was
+// reported.
 int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
                     int dialog);
 
-// The same with the elements and values of an instance, for an icon that is in the scene already, and stays there
+// The same with the elements and values of another instance, for an icon that is already in the scene. The icon stays
+// there on failure.
 bool vn_cusCopyDsoInstance(custom_effect_list_struct *effect, const custom_effect_list_struct *source,
                            __VN_Model *icon);

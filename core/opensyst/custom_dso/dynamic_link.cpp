@@ -1,4 +1,4 @@
-// Shared objects and what is found in them
+// Loads shared objects and looks up their functions.
 
 #include <dlfcn.h>
 #include <stdlib.h>
@@ -61,7 +61,7 @@ int VN_cusRunStandalone(const char *function, int count, char **arguments)
     return status;
 }
 
-// ---- What a description says of them
+// ---- The link of an effect, from its description
 
 dynamic_link *VN_dynamicLinkCreate()
 {

@@ -1,5 +1,5 @@
-// The elements that an effect reads and makes. They stand in lines, one for each parameter of its operator, and each
-// line takes at least one place: an empty element, while it has none.
+// The elements that an effect reads and changes. They are stored in lines, one for each parameter of its operator. A
+// line without elements has one empty element.
 
 #include <string.h>
 
@@ -82,7 +82,7 @@ void vn_cusFreeLines(VN_CustomDsoData *data)
     data->instanceData = nullptr;
 }
 
-// ---- The record that holds them
+// ---- The record of an effect
 
 VN_CustomDsoData *vn_cusDsoDataCreate()
 {

@@ -1,5 +1,5 @@
-// The functions of an effect's shared object: found by the names in its description, called with a context or, in the
-// older form, with its values and elements
+// Finds the functions of an effect's shared object by the names in its description, and calls them with a context, or
+// in the older form with values and elements.
 
 #include <unistd.h>
 
@@ -34,7 +34,7 @@ static void *addressOf(const custom_effect_list_struct *effect, int entry)
     return symbol ? symbol->address : nullptr;
 }
 
-// Every function that the description names must be there, or the effect doesn't run at all.
+// Looks up all functions named in the description. The effect doesn't run if one is missing.
 static bool findFunctions(custom_effect_list_struct *effect)
 {
     dynamic_link *link = effect->dsoData->link;
@@ -110,7 +110,7 @@ static int callOlder(custom_effect_list_struct *effect, int entry, int resultInd
                     : VN_CUS_FINE;
 }
 
-// While nobody waits for a user, the frame must go on.
+// Returns the time limit of a call in seconds. 0: none, because the function may be waiting for the user
 static double timeLimit(VN_CusCallState state)
 {
     const bool asks = state == VN_CUS_STATE_CREATE || state == VN_CUS_STATE_DIALOG_SETUP ||
@@ -119,7 +119,8 @@ static double timeLimit(VN_CusCallState state)
     return asks && !VN_standaloneRenderer ? 0 : EffectProgram::timeLimit();
 }
 
-// Whatever the effect's code does, there is an answer. function: any one of its object
+// Calls code of the effect and returns its result, even if it crashes, hangs or throws. function: any function of its
+// shared object
 template <class Call>
 static int answerOf(const custom_effect_list_struct *effect, VN_CusCallState state, const void *function,
                     Call call)
@@ -129,7 +130,7 @@ static int answerOf(const custom_effect_list_struct *effect, VN_CusCallState sta
         try {
             answer = call();
         } catch (const gl::NoInput &) {
-            throw; // the user is gone, whom it had asked
+            throw; // the display is gone
         } catch (const std::bad_alloc &) {
             vn_noteMemoryRefusal();
         } catch (...) {

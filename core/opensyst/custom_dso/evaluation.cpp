@@ -1,4 +1,4 @@
-// Effects of shared objects while the scene is evaluated, saved and closed
+// Calls the effects in shared objects when the scene is evaluated, saved or closed.
 
 #include <stdlib.h>
 #include <string.h>
@@ -34,7 +34,7 @@ static __VN_Model *modelAt(int index)
     return elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
 }
 
-// The last thing that a result depends on is its effect's icon.
+// Returns the effect of a node. Its icon is the last input of each result.
 static custom_effect_list_struct *effectOf(const VN_UpdNode &node)
 {
     if (node.nbInputs == 0 || node.inputs[node.nbInputs - 1].chapter != VN_cid.id[VN_CHAP_MODELS])
@@ -51,7 +51,7 @@ static bool isBehindDeformations(const VN_UpdNode &node)
            node.group == VN_RELGR_GEOM && vn_cusIsBehindDeformations(effectOf(node));
 }
 
-// Effects that work on the deformed shape wait for the end of their model's deformations, and keep their order.
+// Moves effects that work on the deformed shape behind the deformations of their model, and keeps their order.
 int VN_cusResortUpdList(VN_UpdList *list)
 {
     if (vn_cusGetNbPostDefFX() == 0)
@@ -59,7 +59,7 @@ int VN_cusResortUpdList(VN_UpdList *list)
     if (!list)
         return 0;
 
-    std::vector<std::pair<int, std::vector<VN_UpdNode>>> waiting; // by element, the one met last in front
+    std::vector<std::pair<int, std::vector<VN_UpdNode>>> waiting; // by element; the latest comes first
     std::vector<VN_UpdNode> sorted;
     sorted.reserve(size_t(list->count));
     const auto waitingFor = [&](int element) {
@@ -89,7 +89,7 @@ int VN_cusResortUpdList(VN_UpdList *list)
     return 1;
 }
 
-// ---- Evaluation
+// ---- Evaluation of an effect
 
 static bool changesGeometry(int relation)
 {
@@ -102,7 +102,8 @@ static bool changesGeometry(int relation)
     return std::find(std::begin(relations), std::end(relations), relation) != std::end(relations);
 }
 
-// The first effect on a model begins with its own shape, not with what it made of it in the frame before.
+// Resets the model to its own shape before the first effect changes it, because it still has the result of the last
+// frame.
 static void resetGeometry(const VN_UpdNode &node)
 {
     if (node.chapter != VN_cid.id[VN_CHAP_MODELS] || node.group != VN_RELGR_GEOM)
@@ -123,7 +124,7 @@ static void resetGeometry(const VN_UpdNode &node)
     VN_modelTouchDefinition(model);
 }
 
-// Effects move points. What lies between them is brought up to date here, for all of them.
+// Updates what depends on the points of a model, as effects only move points.
 static void finishGeometry(const VN_UpdNode &node)
 {
     const bool isShape = node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.group == VN_RELGR_GEOM;
@@ -175,12 +176,12 @@ void VN_cusUpdateEffect(VN_UpdNode *node, float time)
     if (!vn_cusIsDso(effect) || effect->dsoData->noAutoUpdate)
         return;
 
-    resetGeometry(*node); // also of what a detached one did before
+    resetGeometry(*node); // also removes the result of a detached effect
     if (effect->active)
         vn_cusUpdateEffect(effect, time, node);
 }
 
-// ---- Around saves, and at the end
+// ---- Saving and closing
 
 void VN_cusExit(VN_CusCallState state)
 {

@@ -28,8 +28,8 @@ namespace
 {
 
 constexpr int crashes[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL};
-constexpr long TICK = 10'000'000; // nanoseconds between looks at one that is late
-constexpr int PATIENCE = 100;     // looks
+constexpr long TICK = 10'000'000; // nanoseconds between checks of a call that is late
+constexpr int PATIENCE = 100;     // checks before it is abandoned
 
 struct Code {
     uintptr_t begin = 0, end = 0;
@@ -44,11 +44,11 @@ struct Call {
     volatile sig_atomic_t isUnderWay;
 };
 
-// Handlers read it, so it must be there without being made at its first use.
+// Signal handlers read it, so it must not be allocated at its first use.
 thread_local Call *current __attribute__((tls_model("initial-exec"))) = nullptr;
 
-// Where the thread was interrupted, and where the function returns to if it has put nothing on the stack: a place that
-// sanitizers may have marked.
+// Returns where the thread was interrupted, and the return address of a function that has put nothing on the stack.
+// Sanitizers may have marked that place on the stack.
 __attribute__((no_sanitize("address"))) std::pair<uintptr_t, uintptr_t> placeOf(const ucontext_t *context,
                                                                                 const siginfo_t *info)
 {
@@ -73,7 +73,7 @@ bool isInOwnCode(const Call &call, const siginfo_t *info, const void *context)
     return call.code.has(place) || call.code.has(caller);
 }
 
-// ---- Handlers. They are there while any thread is in a call
+// ---- Signal handlers. They are installed while any thread is in a call
 
 std::mutex lock;
 int nbCalls = 0, timerSignal = 0;
@@ -92,7 +92,7 @@ void onCrash(int signal, siginfo_t *info, void *context)
     if (current && current->isUnderWay && isInOwnCode(*current, info, context))
         leave(current, VN_CALL_CRASHED);
 
-    // Not ours: it happens once more, to whoever is there for it.
+    // A crash in other code happens again with the former handler.
     for (size_t i = 0; i < std::size(crashes); ++i)
         if (crashes[i] == signal)
             sigaction(signal, &formerCrashes[i], nullptr);
@@ -108,7 +108,7 @@ void onTimer(int, siginfo_t *info, void *context)
         leave(call, VN_CALL_TOO_LONG);
 }
 
-// A signal that has no handler isn't in use: it would end the process.
+// A signal without a handler can't be in use, because it would end the process.
 int freeSignal()
 {
     for (int signal = SIGRTMAX; signal > SIGRTMIN; --signal)
@@ -149,9 +149,9 @@ class Handlers
     Handlers &operator=(const Handlers &) = delete;
 };
 
-// ---- What belongs to the thread
+// ---- Settings of the thread
 
-// Its signals arrive, on a stack of their own: that of the code may be full.
+// Lets the thread receive the signals, on a stack of their own because the code's stack may be full.
 class Signals
 {
   public:
@@ -212,7 +212,7 @@ class Timer
     bool isSet;
 };
 
-// ---- Ends of the process that the object asks for. They would tear down what the host still needs
+// ---- Functions that end the process. They would destroy what the host still needs
 
 void leaveIfCalled()
 {
@@ -248,7 +248,7 @@ const vn_ReplacedCall ends[] = {
     {"__assert_fail", reinterpret_cast<const void *>(failAssertion)},
 };
 
-// Once for each object. Another one can only lie in the same place after some have gone.
+// Done once for each object. If dlpi_subs has changed, another object may have been loaded at the same address.
 void replaceEnds(const dl_phdr_info &object)
 {
     static std::map<uintptr_t, unsigned long long> &done = *new std::map<uintptr_t, unsigned long long>;
@@ -258,7 +258,7 @@ void replaceEnds(const dl_phdr_info &object)
         vn_replaceCalls(object, ends);
 }
 
-// The part of memory from which the function's object runs
+// Returns the executable memory of the object that contains a function.
 Code codeAround(const void *function)
 {
     struct Search {
@@ -275,7 +275,7 @@ Code codeAround(const void *function)
                 if (part.p_type != PT_LOAD || !(part.p_flags & PF_X) || !code.has(wanted->place))
                     continue;
                 wanted->code = code;
-                if (object->dlpi_name && *object->dlpi_name) // never the program itself
+                if (object->dlpi_name && *object->dlpi_name) // not for the program itself
                     replaceEnds(*object);
                 return 1;
             }
@@ -285,7 +285,7 @@ Code codeAround(const void *function)
     return search.code;
 }
 
-// Nobody can tell what its end would do now.
+// After an abandoned call, the object is never unloaded: its cleanup code might fail.
 void keepLoaded(const void *function)
 {
     Dl_info object;
@@ -293,7 +293,7 @@ void keepLoaded(const void *function)
         dlopen(object.dli_fname, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
 }
 
-class Nested // effects may evaluate scenes with effects
+class Nested // effects may evaluate scenes that have effects
 {
   public:
     explicit Nested(Call *call) : outer(std::exchange(current, call)) {}

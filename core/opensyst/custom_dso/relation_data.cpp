@@ -1,4 +1,4 @@
-// The records that custom effects leave on the relations between their elements
+// The data of the relations that custom effects create
 
 #include <stdlib.h>
 

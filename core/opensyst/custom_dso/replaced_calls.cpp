@@ -1,4 +1,4 @@
-// Each function that an object takes from others has a slot with its address, which the loader fills.
+// An object has a slot with the address of each function that it imports. The loader fills these slots.
 
 #include "core/opensyst/custom_dso/replaced_calls.h"
 
@@ -48,7 +48,7 @@ class Slots
         const ElfW(Rela) *firstData = nullptr, *firstFunction = nullptr;
         size_t dataSize = 0, functionSize = 0;
         for (; entry->d_tag != DT_NULL; ++entry) {
-            // Some loaders leave the places as the file has them.
+            // Some loaders leave addresses relative to the object.
             const ElfW(Addr) value = entry->d_un.d_ptr;
             const ElfW(Addr) place = value < object.dlpi_addr ? value + object.dlpi_addr : value;
             switch (entry->d_tag) {
@@ -78,7 +78,7 @@ class Slots
         functions = {firstFunction, firstFunction ? functionSize : 0};
     }
 
-    // The loader may have closed the page after it was done.
+    // The page may be read-only since the loader has finished.
     void write(ElfW(Addr) place, const void *function) const
     {
         const ElfW(Addr) page = pageOf(place);

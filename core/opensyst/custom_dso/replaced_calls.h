@@ -4,7 +4,7 @@
 
 struct dl_phdr_info;
 
-// An object that is loaded calls other functions than those that it names. Only its own calls change.
+// Makes a loaded object call other functions than those that it names. Calls from other objects don't change.
 struct vn_ReplacedCall {
     const char *name;
     const void *function;

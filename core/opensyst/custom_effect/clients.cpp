@@ -1,5 +1,4 @@
-// What clients of the scene API find in a running system: which release it is, the scenes that it has already, and
-// which effect is calling
+// What clients of the scene API ask a running system for: its release, its scenes, and the effect that is calling
 
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"

@@ -1,4 +1,4 @@
-// The description of an effect, NAME.cus: words that make its commands, and sections with readers of their own
+// Reads the description of an effect, NAME.cus: keywords that become commands, and sections with readers of their own.
 
 #include <ctype.h>
 #include <stdlib.h>
@@ -32,7 +32,7 @@
 namespace
 {
 
-// What follows a keyword: words, and the rest of the line
+// The arguments of a keyword: words, or the rest of the line
 enum Takes {
     NOTHING,
     ONE_WORD,
@@ -91,8 +91,8 @@ const struct {
              {"nurbsCurve", VN_CUS_SELECT_NURBS_CURVE},
              {"nurbsSurface", VN_CUS_SELECT_NURBS_SURFACE}};
 
-// The first word behind a command; where `further` stands for something else, the second one is looked at too, and may
-// be one of the rows below
+// Options behind a command's words. If `further` is set, the second word is tested too, and may be an option of a later
+// row.
 const struct Switch {
     int command;
     const char *word;
@@ -165,7 +165,7 @@ std::string readRest(FILE *file)
     return text;
 }
 
-// Tells it twice, as nobody may look at the one or the other.
+// Reports an error both in the error log and to the user.
 bool refuse(const char *reason)
 {
     VN_error(VN_ERR_ERROR, reason);
@@ -371,7 +371,7 @@ class Description
         return symbol != nullptr;
     }
 
-    // Of init, update and cleanup there is the form with a context or the older one.
+    // The init, update and cleanup functions have either the form with a context or the older one, but not both.
     bool checkEntries()
     {
         for (const auto &[old, current] : {std::pair{VN_CUS_ENTRY_OLD_INIT, VN_CUS_ENTRY_INIT},
@@ -407,13 +407,13 @@ class Description
         return true;
     }
 
-    // The icon is the last argument of its operator, so that what the icon's values drive comes after them.
+    // Makes the icon the last argument of the operator, so that the results depend on the icon's values.
     bool relateIcon()
     {
         const int operation = VN_reldictGetRelIndexFromName(&VN_RD, module->name, effect->name);
         const int count = operation < 0 ? 0 : VN_reldictGetNbRes(&VN_RD, operation);
         for (int i = operation; i < operation + count; ++i) {
-            const VN_RelRule result = VN_RD.rules[i]; // the rules move
+            const VN_RelRule result = VN_RD.rules[i]; // a copy, because the array may move
             VN_cusRelInfo info = result.cus;
             info.argCond = nullptr;
             info.argName = iconName();
@@ -427,7 +427,7 @@ class Description
         return count > 0;
     }
 
-    // The relation dictionary keeps it for the life of the process.
+    // The relation dictionary uses the name until the process ends.
     char *iconName() const
     {
         static auto *names = new std::vector<std::unique_ptr<char, void (*)(void *)>>;
@@ -436,7 +436,7 @@ class Description
         return names->back().get();
     }
 
-    // Buttons and the like have symbols, but no values that an effect could read.
+    // Removes the values of buttons and similar items, which have a symbol but nothing that an effect could read.
     void dropUnsupportedValues()
     {
         bool isTold = false;
@@ -460,7 +460,7 @@ class Description
     __VN_CustomStatus *module;
     custom_effect_list_struct *effect;
     FILE *file;
-    std::string first, second, text; // of the command under way
+    std::string first, second, text; // of the current command
     int kind = VN_CUS_PLAIN;
     bool isCompositing = false, hasOperator = false;
 };
@@ -479,13 +479,13 @@ int VN_cusLoadEffect(__VN_CustomStatus *module, custom_effect_list_struct *effec
     if (Description(module, effect, file.get()).read())
         return 1;
 
-    vn_cusUnload(effect); // so that it can be mended and read again
+    vn_cusUnload(effect); // the file may be corrected and read again
     return -1;
 }
 
-// ---- The line of options in an operator section
+// ---- The options of an operator section
 
-// "PICK_TIME = POST_POP RANK = POST_DEF"
+// Reads a line such as "PICK_TIME = POST_POP RANK = POST_DEF".
 static void readOptions(std::string line, VN_CustomDsoData *data, int *rank)
 {
     static const std::pair<const char *, int> ranks[] = {{"FIRST", 0},        {"PRE_EXP", 96},

@@ -5,13 +5,13 @@
 
 #include "core/opensyst/custom_effect.h"
 
-// What the sources of custom effects share. A list of them begins with a sentinel, of which only `next` counts.
+// Shared by the sources of custom effects. Lists of effects begin with a sentinel, of which only `next` is used.
 
-// Those whose effects may have instances, in the order of evaluation
+// The modules whose effects may have instances, in the order of evaluation
 inline const std::array<__VN_CustomStatus *, 5> vn_cusModules = {&VN_cusModel, &VN_cusMotion, &VN_cusActor,
                                                                  &VN_cusMatter, &VN_cusTools};
 
-// Gives work(module, instance) for the instances of the current scene. The work may delete the one that it gets
+// Calls work(module, instance) for the instances of the current scene. work may delete its instance.
 template <class Work>
 void vn_cusEachInstance(Work work)
 {
@@ -25,7 +25,7 @@ void vn_cusEachInstance(Work work)
     }
 }
 
-// the first for which test(effect) holds, or null
+// Returns the first registered effect for which test(effect) is true, or null.
 template <class Test>
 custom_effect_list_struct *vn_cusFindRegistered(const __VN_CustomStatus *module, Test test)
 {
@@ -37,65 +37,68 @@ custom_effect_list_struct *vn_cusFindRegistered(const __VN_CustomStatus *module,
 }
 
 custom_effect_list_struct *vn_cusInstancesOf(int scene,
-                                             const __VN_CustomStatus *module); // the first, or null
-void vn_cusRetireOperator(const char *module, const char *effect);             // another may take its place
-void vn_cusUnload(custom_effect_list_struct *effect); // forgets its description; nothing of it may be in use
-void vn_cusAddNbPostDefFX(int change);                // in the current scene
-bool vn_cusIsDso(const custom_effect_list_struct *effect); // a shared object does its work, no program
+                                             const __VN_CustomStatus *module); // returns the first; null: none
+void vn_cusRetireOperator(const char *module, const char *effect);             // allows a new operator of that name
+void vn_cusUnload(custom_effect_list_struct *effect); // deletes its description, which must not be in use
+void vn_cusAddNbPostDefFX(int change);                // for the current scene
+bool vn_cusIsDso(const custom_effect_list_struct *effect); // false: it has a program
 
-// the name that its description gives the icon, or null
+// Returns the name of the icon in the description, or null.
 const char *vn_cusGetIconName(const custom_effect_list_struct *effect);
-custom_effect_list_struct *vn_cusEffectGetLatest(const char *name); // latest version of any module, or null
+custom_effect_list_struct *vn_cusEffectGetLatest(const char *name); // latest version in any module, or null
 
 // ---- Commands
 
-custom_command_list_struct *vn_cusNewCmd(custom_effect_list_struct *effect); // at the end
+custom_command_list_struct *vn_cusNewCmd(custom_effect_list_struct *effect); // adds a command at the end
 void vn_cusFreeCommandList(custom_effect_list_struct *effect);
-void vn_cusForgetModels(custom_effect_list_struct *effect); // of a registered one, whose run has ended
+void vn_cusForgetModels(custom_effect_list_struct *effect); // for a registered effect, after its run
 bool vn_cusIsSelect(int command);
-bool vn_cusTakesModel(int command);  // its first argument names the command whose model it works on
-bool vn_cusMovesPoints(int command); // of that model
+bool vn_cusTakesModel(int command);  // its first argument names the command that supplies its model
+bool vn_cusMovesPoints(int command); // it changes the points of that model
 
-// Its program is told a whole scene, or sends one: it waits while a scene is loaded
+// Returns whether the effect sends a whole scene to its program, or reads one. It must wait while a scene is loaded.
 bool vn_cusExchangesScenes(const custom_effect_list_struct *effect);
 
-// The model that the user picked for a command of an instance, or null
+// Returns the model that the user picked for a command of an instance, or null.
 __VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
                           const custom_command_list_struct *command);
 
-std::vector<__VN_Model *> vn_cusInputsOf(const custom_effect_list_struct *instance); // all of them
+std::vector<__VN_Model *> vn_cusInputsOf(const custom_effect_list_struct *instance); // all picked models
 void vn_cusRelateInputs(
-    const custom_effect_list_struct *instance); // so that the scene file tells which they are
+    const custom_effect_list_struct *instance); // saves the inputs with the scene, as relations
 
-// Of a program (vn_CusKeptAnswers). False: it has to be asked
+// Applies a kept result of an effect's program (vn_CusKeptAnswers). Returns false if the program has to be called.
 bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time);
-void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time); // as the scene is now
+void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time); // keeps the present state as the result
 
-// On what is selected; dialog 1 lets the user set its values. The new instance, or null; below 0: refused
+// Applies an effect to the selection. dialog 1: the user sets its values. *instance becomes the new instance, or null.
+// Returns a negative number on failure.
 int vn_cusRunNow(__VN_CustomStatus *module, custom_effect_list_struct *effect, int dialog,
                  custom_effect_list_struct **instance);
 
-// Finds the commands that each one names
+// Links each command to the commands that it names.
 void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell);
 
 // ---- Instances of the current scene
 
-// Made from an effect that has its icon; position -1: at the end. Null: no icon, or no memory
+// Creates an instance from an effect with an icon. position -1: at the end. Returns null if there is no icon or no
+// memory.
 custom_effect_list_struct *vn_cusAddInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect,
                                              int position);
 
 void vn_cusAbandonIcon(
-    __VN_Model *icon); // of a run that failed: deletes it, and selects what was selected before
+    __VN_Model *icon); // deletes the icon of a failed run, and restores the former selection
 
-// It may run again once it is re-attached; what it did stays until the next frame
+// Stops an effect until it is attached again. Its results stay until the next frame.
 void vn_cusDisable(custom_effect_list_struct *effect);
 
-void vn_cusMakeLevel(fcurve *curve, float value); // with a key at both ends of the scene
+void vn_cusMakeLevel(fcurve *curve, float value); // sets a key at both ends of the scene
 
-// F-curves of the values that its operator animates; with a key at both ends of the scene. 0 no memory
+// Creates the f-curves of the values that the operator animates, with a key at both ends of the scene. Returns 0: no
+// memory.
 int vn_cusCreateFcurves(custom_effect_list_struct *effect);
 
-// Elements to take in place of picks in the views, while vn_cusApply runs. Null: asks the user
+// The elements that vn_cusApply uses instead of asking the user to pick them. vn_cusPicks is null if the user picks.
 struct vn_CusPicks {
     const QLN_Elem *next, *end;
 };

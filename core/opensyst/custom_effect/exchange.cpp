@@ -1,5 +1,5 @@
-// What the commands of a description tell an effect's program and what they take from it. Numbers and lines are text,
-// models the files that scenes have too. A command names a program that the effect has started, or else a file.
+// Exchanges data between the commands of a description and the effect's program. Numbers and lines are text; models
+// have the format of scene files. A command names either a running program or a file.
 
 #include "core/opensyst/custom_effect/exchange.h"
 
@@ -71,7 +71,8 @@ constexpr auto fail = vn_cusFail;
 
 // ---- Models
 
-// Models leave their materials to the scene; these have none.
+// Models leave their materials to the scene. The materials of these models belong to no scene, so they are deleted
+// here.
 struct ModelDeleter {
     void operator()(__VN_Model *root) const
     {
@@ -90,7 +91,7 @@ struct ModelDeleter {
 };
 using OwnModel = std::unique_ptr<__VN_Model, ModelDeleter>;
 
-// It belongs to no scene yet.
+// Reads a model without adding it to the scene.
 OwnModel readModel(FILE *file)
 {
     const int former = std::exchange(VN_addInDictionary, 0);
@@ -99,7 +100,8 @@ OwnModel readModel(FILE *file)
     return model;
 }
 
-// As any new object it is the selected one: an icon's parameters are a click away.
+// Adds the model to the scene and selects it like any new object, so that the user can open an icon's parameters at
+// once.
 __VN_Model *joinScene(OwnModel model)
 {
     __VN_Model *joined = model.release();
@@ -119,7 +121,7 @@ void writeModel(FILE *file, __VN_Model *model, bool withBelow, bool asSeen)
     VN_modelBinaryWriteNode(file, model, withBelow, 0, 0, asSeen);
 }
 
-// Gives work(a, b) for both and what stands in the same places below them
+// Calls work(a, b) for both models, and for the descendants at the same places below them.
 template <class Work>
 bool eachPair(__VN_Model *a, __VN_Model *b, Work work)
 {
@@ -159,7 +161,7 @@ void replaceUserData(const __VN_Model *from, __VN_Model *to)
     }
 }
 
-// Of all shapes
+// Calls work for the polygons of all shapes.
 template <class Work>
 void eachPolygon(__VN_Model *model, Work work)
 {
@@ -170,7 +172,8 @@ void eachPolygon(__VN_Model *model, Work work)
             work(polygon);
 }
 
-// As many materials as before mean the same parts. Of another number all polygons get the first one
+// Replaces materials and textures. Polygons keep their material numbers if the number of materials is the same; else
+// they all get the first one.
 void replaceLooks(__VN_Model *from, __VN_Model *to)
 {
     const int before = to->nbMtrl;
@@ -192,13 +195,13 @@ void replaceLooks(__VN_Model *from, __VN_Model *to)
     VN_modelTouchDefinition(to);
 }
 
-// A system and its balls know each other by their geometry.
+// A metaball system and its balls refer to each other's geometry.
 bool isOfMetaballs(const __VN_Model *model)
 {
     return model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL;
 }
 
-// The other one gets what was there.
+// `from` gets the former geometry of `to`.
 bool swapGeometry(__VN_Model *from, __VN_Model *to)
 {
     if (!from->data || from->definition != from->data[0] ||
@@ -211,7 +214,7 @@ bool swapGeometry(__VN_Model *from, __VN_Model *to)
     return true;
 }
 
-// ---- What it works on
+// ---- Picking models
 
 struct Wanted {
     int command;
@@ -219,7 +222,7 @@ struct Wanted {
     VN_ModelType type, other;
 };
 
-// Null: any model will do
+// Null: any type of model is accepted
 const Wanted *wantedBy(const Command *command)
 {
     static constexpr Wanted all[] = {
@@ -234,7 +237,7 @@ const Wanted *wantedBy(const Command *command)
     return wanted == std::end(all) ? nullptr : wanted;
 }
 
-// A line before may tell it in the effect's own words.
+// The description may have a message of its own just before the command.
 bool isAnnounced(const vn_CusRun &run, const Command *select)
 {
     const Command *before = &run.effect->commands;
@@ -288,7 +291,7 @@ int select(const vn_CusRun &run, Command *command)
     return 1;
 }
 
-// ---- The program
+// ---- Programs
 
 std::vector<std::string> wordsOf(const char *text)
 {
@@ -312,7 +315,7 @@ int startProgram(const vn_CusRun &run, Command *command)
     return -1;
 }
 
-// No shell reads the line.
+// Runs the command without a shell.
 int runShell(const vn_CusRun &run, const Command *command)
 {
     std::vector<std::string> words = wordsOf(command->text);
@@ -334,8 +337,8 @@ int runShell(const vn_CusRun &run, const Command *command)
             return fail("An effect's program took too long, and was stopped.");
         usleep(1000);
     }
-    // What a command answers is its own affair: grep says 1 when it has found nothing. env answers for one that can't
-    // be run.
+    // The command's own result is ignored: grep returns 1 if it has found nothing. env returns 125 to 127 if the
+    // command can't be run.
     constexpr int firstOfEnv = 125, lastOfEnv = 127;
     const int status = program.wait();
     return status < 0 || (status >= firstOfEnv && status <= lastOfEnv)
@@ -400,7 +403,7 @@ bool readNumbers(FILE *file, float *numbers, int count)
     for (int i = 0; i < count; ++i)
         if (fscanf(file, "%f", &numbers[i]) != 1 || !isfinite(numbers[i]))
             return false;
-    fgetc(file); // the end of the line
+    fgetc(file); // end of the line
     return true;
 }
 
@@ -495,7 +498,7 @@ int replaceTags(const vn_CusRun &run, const Command *command)
     if (!model)
         return fail("Invalid model reference!");
 
-    // What it has more than the model has points is read all the same, to stay in step.
+    // Surplus tags are read too, so that the next command finds its data.
     count = ntohl(count);
     vn_PointRun points = {};
     int number = 0, place = 0;
@@ -515,7 +518,7 @@ int replaceTags(const vn_CusRun &run, const Command *command)
     return 1;
 }
 
-// Warns of an instance that has no points to give
+// Returns false, with a warning, if there is an instance, which has no geometry of its own.
 bool hasAllGeometry(const Command *command, __VN_Model *top)
 {
     __VN_Model *model = top;
@@ -542,7 +545,7 @@ int writeModelCommand(const Command *command)
         return fail("Invalid model reference!");
 
     const int result = hasAllGeometry(command, model);
-    // A hierarchy of names, with only what is asked for
+    // A hierarchy with names, and with placements or user data only
     OwnModel bare;
     if (command->type == VN_CUS_WRITE_ALL_SRT || command->type == VN_CUS_WRITE_USER_DATA) {
         bare.reset(vn_cusBareCopy(model, command->type == VN_CUS_WRITE_USER_DATA));
@@ -555,7 +558,7 @@ int writeModelCommand(const Command *command)
     return out.deliver(command, ".hrc") < 0 ? -1 : result;
 }
 
-// The first time it gets a working copy, which the effect may change in every frame.
+// When the effect is applied, its model gets a working copy of the shape, which the effect changes at each frame.
 void prepareDeformation(const vn_CusRun &run, const Command *command)
 {
     __VN_Model *model = sourceOf(command);
@@ -565,7 +568,7 @@ void prepareDeformation(const vn_CusRun &run, const Command *command)
     VN_cusMakeDefinition(model, isHierarchy(command));
 }
 
-// For undo. What an effect does with each frame comes of itself
+// Saves the geometry for undo. This isn't necessary for evaluations, which can be repeated.
 void saveGeometry(const vn_CusRun &run, __VN_Model *model)
 {
     if (!run.update && vn_geometryKind(model->type))
@@ -580,7 +583,7 @@ bool takePoints(const vn_CusRun &run, const Command *command, __VN_Model *from, 
             return false;
         if (!model->nbdef)
             return true;
-        if (!own && run.update) // the shape is the user's
+        if (!own && run.update) // don't change the user's own shape
             VN_modelCheckCreateDefinition(model);
         void *geometry = own ? model->data[0] : model->definition;
         if (geometry == model->data[0])
@@ -649,7 +652,7 @@ int replaceParts(const vn_CusRun &run, const Command *command)
     return 1;
 }
 
-// ---- Keys. A list has the number of each frame before what is keyed there, and ends with a negative one
+// ---- Keys. Each frame number is followed by the keys of that frame. A negative number ends the list
 
 template <class Work>
 int eachKeyedFrame(FILE *file, Work work)
@@ -726,9 +729,9 @@ int keyPlacements(const vn_CusRun &run, const Command *command)
     });
 }
 
-// ---- Scenes: the program says 1 when it is ready
+// ---- Scenes. The program sends 1 when it is ready
 
-// All files of scenes and elements go through it, however that ends.
+// While it lives, all files of scenes and elements are read from the program or written to it.
 struct ScenePipe {
     explicit ScenePipe(FILE *file) { VN_pipe = file; }
     ~ScenePipe()
@@ -796,7 +799,7 @@ void vn_cusDropModel(const custom_command_list_struct *command)
     readModel(Incoming(command).file());
 }
 
-// A model that lies beside the description or is one of the system's, or that the program makes
+// Reads an icon from the program, from the folder of the description or from the system's resources.
 int vn_cusReadIcon(const vn_CusRun &run, custom_command_list_struct *command)
 {
     OwnModel read;
@@ -819,7 +822,7 @@ int vn_cusReadIcon(const vn_CusRun &run, custom_command_list_struct *command)
     return 1;
 }
 
-// What effects on pictures don't do
+// Runs the commands that effects on pictures don't use.
 static int changeScene(const vn_CusRun &run, custom_command_list_struct *command)
 {
     switch (command->type) {

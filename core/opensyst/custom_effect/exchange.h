@@ -6,25 +6,26 @@ struct _vn_ChnDrv;
 struct custom_command_list_struct;
 struct custom_effect_list_struct;
 
-// A command under way, and what it was called with
+// A running command, with the arguments of VN_cusCmd
 struct vn_CusRun {
     __VN_CustomStatus *module;
     custom_effect_list_struct *effect;
-    float time;         // seconds
-    int update;         // 1: an instance, while the scene is evaluated
-    int *changed;       // set to 1: the scene must be drawn again
-    _vn_ChnDrv *driver; // of a channel driver, else null
+    float time;         // in seconds
+    int update;         // 1: an instance is evaluated with the scene
+    int *changed;       // becomes 1 if the scene must be redrawn
+    _vn_ChnDrv *driver; // null: not for a channel driver
 };
 
-// The commands that tell the program something, or take something from it. 1 done, 0 with a warning, -1 failed and told
+// Runs a command that exchanges data with the program. Returns 1, 0 with a warning, or -1 on failure, which was
+// reported.
 int vn_cusExchange(const vn_CusRun &run, custom_command_list_struct *command);
-int vn_cusExchangePicture(const custom_command_list_struct *command); // those about pictures
+int vn_cusExchangePicture(const custom_command_list_struct *command); // commands for pictures
 int vn_cusReadIcon(const vn_CusRun &run, custom_command_list_struct *command);
 
-int vn_cusSendTags(const custom_command_list_struct *command); // those that the command holds
+int vn_cusSendTags(const custom_command_list_struct *command); // sends the tags stored in the command
 
-// Its hierarchy without geometry: with the placements, or with the user data. New
+// Returns a new copy of a model and its descendants without geometry, with either placements or user data.
 __VN_Model *vn_cusBareCopy(__VN_Model *model, bool withUserData);
 
 void vn_cusDropModel(
-    const custom_command_list_struct *command); // one that the program sends and nobody needs
+    const custom_command_list_struct *command); // reads a model from the program and deletes it

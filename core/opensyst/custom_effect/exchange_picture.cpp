@@ -1,4 +1,4 @@
-// Effects that work on pictures: they get the rendered one, and lay another over it, under it, or among it by depth.
+// Effects on pictures: they get the rendered picture, and composite another one over it, under it or by depth.
 
 #include <algorithm>
 #include <vector>
@@ -20,7 +20,7 @@ struct Pixel {
     int red, green, blue, alpha;
 };
 
-// Colours are multiplied by their alpha already.
+// Colours are premultiplied by alpha.
 int laid(int top, int below, int alpha)
 {
     return std::min(255, int(below * ((255 - alpha) / 255.0) + top + 0.5));
@@ -32,7 +32,7 @@ Pixel over(const Pixel &top, const Pixel &below)
             laid(top.blue, below.blue, top.alpha), laid(top.alpha, below.alpha, top.alpha)};
 }
 
-// A row of planes, without alpha where that is null
+// A row of a picture. alpha is null if the picture has none.
 struct Row {
     uint8_t *red, *green, *blue, *alpha;
 
@@ -47,7 +47,7 @@ struct Row {
     }
 };
 
-// Depths count from far to near.
+// Nearer points have greater depths.
 void layRow(const Row &read, const float *readDepths, const Row &picture, float *depths, int command)
 {
     for (int x = 0; x < vn_cusPicture.width; ++x) {
@@ -68,7 +68,7 @@ class ReadPicture
         char comment[81];
         float version;
         isOpen = VN_pictureOpenFile(path.c_str(), &file, &size, &version, comment, &packets);
-        // Channels that the file lacks keep what is here.
+        // Channels that the file doesn't have keep these values.
         planes.assign(4 * size_t(std::max<int>(size.width, 1)), 0);
         uint8_t *plane = planes.data();
         for (uint8_t **channel : {&size.red, &size.green, &size.blue, &size.alpha}) {

@@ -7,27 +7,26 @@
 
 struct custom_command_list_struct;
 
-// Where the commands of an effect leave what they tell, and find the answer: in the program that they name, or in a file of
-// that name.
+// Streams between the commands of an effect and the program that they name, or a file of that name
 
-int vn_cusFail(const char *reason); // tells the user; always -1
+int vn_cusFail(const char *reason); // shows the reason to the user; returns -1
 
-// Plain names lie in a folder that only this process has, where Shell commands run too.
+// Names without a folder are files in a temporary folder of this process. Shell commands run there, too.
 const std::string &vn_cusExchangeFolder();
 std::string vn_cusExchangePath(const char *name, const char *suffix);
 
-// Written in memory, then delivered at once: the program gets all of it or nothing.
+// Collects data in memory and delivers all of it at once, so that the program never gets a part.
 class Outgoing
 {
   public:
-    Outgoing(); // std::bad_alloc
+    Outgoing(); // throws std::bad_alloc
     ~Outgoing();
     Outgoing(const Outgoing &) = delete;
     Outgoing &operator=(const Outgoing &) = delete;
 
     FILE *file() const { return stream; }
     int deliver(const custom_command_list_struct *command,
-                const char *suffix = ""); // 1, or -1 and the reason was told
+                const char *suffix = ""); // returns 1, or -1 on failure, which was reported
 
   private:
     char *data = nullptr;
@@ -39,7 +38,7 @@ class Incoming
 {
   public:
     explicit Incoming(const custom_command_list_struct *command, const char *suffix = "");
-    FILE *file() const { return stream; } // null: there is nothing to read
+    FILE *file() const { return stream; } // null: nothing to read
 
   private:
     std::unique_ptr<FILE, int (*)(FILE *)> own{nullptr, fclose};

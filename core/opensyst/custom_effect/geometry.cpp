@@ -1,5 +1,5 @@
-// What effects do to the shape of models. Each has its own shape, definition 0, and a working copy of it, which is seen
-// and which effects change: the next frame begins with the own shape again.
+// Changes of models' shapes by effects. A model has its own shape, definition 0, and a working copy, which is visible
+// and which effects change. Each frame starts with the model's own shape again.
 
 #include <stdio.h>
 
@@ -11,7 +11,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/geometry.h"
 
-// Gives work(model) for it and, if asked, for all below
+// Calls work for a model and, if hierarchy is set, its descendants.
 template <class Work>
 static void eachOf(__VN_Model *model, int hierarchy, Work work)
 {
@@ -33,7 +33,7 @@ bool vn_cusTransferPoints(VN_ModelType type, void *from, void *to)
     if (!kind || !from || !to || !kind->transferPoints(from, to))
         return false;
     vn_pointsMoved(type, to, true);
-    if (type == VN_MODELTYPE_MESH) // the corners have brought their normals
+    if (type == VN_MODELTYPE_MESH) // the polygons' corners got their normals with the points
         vn_meshRenewPolygonNormals(static_cast<VN_Mesh *>(to));
     return true;
 }

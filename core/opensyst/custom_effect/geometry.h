@@ -5,8 +5,8 @@
 enum VN_ModelType : int32_t;
 struct __VN_Model;
 
-// From one geometry of the type to another with the same points. False: they aren't the same, and nothing was done
+// Copies the points of one geometry to another of the same type. Returns false, without a change, if they don't match.
 bool vn_cusTransferPoints(VN_ModelType type, void *from, void *to);
 
-// What is seen now becomes the model's own shape; 1: of all below it too
+// Makes the visible shape the model's own. hierarchy 1: its descendants, too
 void vn_cusTransferToData(__VN_Model *model, int hierarchy);

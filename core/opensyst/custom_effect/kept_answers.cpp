@@ -1,4 +1,4 @@
-// What programs have answered while a render looks at each frame in many moments
+// Keeps the results of effects' programs while a render evaluates each frame at many times.
 
 #include <math.h>
 
@@ -17,12 +17,12 @@
 
 namespace
 {
-// A model as a program has left it
+// The state in which a program has left a model
 struct Left {
     __VN_Model *model;
     bool isPlaced;
-    VN_Vector scaling, rotation, translation; // if it is placed
-    std::vector<VN_Vector> points;            // of its working copy, if it has got another shape
+    VN_Vector scaling, rotation, translation; // if isPlaced
+    std::vector<VN_Vector> points;            // of the working copy, if the shape was changed
 };
 
 struct Answer {
@@ -31,9 +31,9 @@ struct Answer {
 };
 } // namespace
 
-// Of each effect, in the order of their times
+// The results of each effect, sorted by time
 static std::unordered_map<const custom_effect_list_struct *, std::vector<Answer>> *kept;
-static float longestGap; // seconds
+static float longestGap; // in seconds
 
 vn_CusKeptAnswers::vn_CusKeptAnswers(float longest)
 {
@@ -48,7 +48,7 @@ vn_CusKeptAnswers::~vn_CusKeptAnswers()
     kept = nullptr;
 }
 
-// ---- What a program changes
+// ---- The changes that a program makes
 
 static bool isPlacement(int command)
 {
@@ -56,7 +56,7 @@ static bool isPlacement(int command)
            command == VN_CUS_REPLACE_MATRIX || command == VN_CUS_REPLACE_MATRIX_GLOBAL;
 }
 
-// Or leaves the scene as it is
+// Returns whether the command changes nothing that has to be kept.
 static bool isHarmless(int command)
 {
     static constexpr int harmless[] = {
@@ -70,7 +70,7 @@ static bool isHarmless(int command)
     return vn_cusIsSelect(command) || std::ranges::find(harmless, command) != std::end(harmless);
 }
 
-// Only between places, and between points, there is something. Keys of splines have handles as well
+// Only places and points can be interpolated. Keys of splines have handles too, so splines and faces are excluded.
 static bool canBeKept(const custom_effect_list_struct *effect)
 {
     for (const custom_command_list_struct *command = effect->commands.next; command;
@@ -115,14 +115,14 @@ static Answer take(const custom_effect_list_struct *effect, float time)
     return answer;
 }
 
-// ---- Between two answers
+// ---- Interpolation between two results
 
 static void put(const Left &from, const Left &to, float part)
 {
     const auto between = [part](const VN_Vector &a, const VN_Vector &b) { return a + part * (b - a); };
     __VN_Model *model = from.model;
     if (from.isPlaced) {
-        const auto turn = [part](float a, float b) { // the shorter way
+        const auto turn = [part](float a, float b) { // by the shorter way
             return a + part * remainderf(b - a, float(2 * M_PI));
         };
         const VN_Vector scaling = between(from.scaling, to.scaling),
@@ -168,14 +168,14 @@ bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time)
 
 void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time)
 {
-    constexpr size_t most = 6; // both ends, and the two frames that may lead up to each of them
+    constexpr size_t most = 6; // both ends, and for each of them up to two frames before it
     if (!kept || !effect->active || !canBeKept(effect))
         return;
     std::vector<Answer> &answers = (*kept)[effect];
     const auto next = std::find_if(answers.begin(), answers.end(),
                                    [=](const Answer &answer) { return answer.time > time; });
     answers.insert(next, take(effect, time));
-    if (answers.size() > most) // the farthest one
+    if (answers.size() > most) // remove the one farthest from this time
         answers.erase(time - answers.front().time > answers.back().time - time ? answers.begin()
                                                                                : answers.end() - 1);
 }

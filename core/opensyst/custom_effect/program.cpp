@@ -25,7 +25,7 @@ double EffectProgram::timeLimit()
     return seconds > 0 ? std::min(seconds, 3600.0) : 30;
 }
 
-// A socket in place of a pipe: writing to a program that is gone gives an error, and the host's signals stay as they are.
+// The input is a socket, not a pipe: writing to an ended program then returns an error and sends no signal to the host.
 EffectProgram *EffectProgram::start(const std::string &folder, const std::vector<std::string> &arguments)
 {
     int in[2], out[2];
@@ -69,7 +69,7 @@ EffectProgram *EffectProgram::start(const std::string &folder, const std::vector
     return program.release();
 }
 
-// The end of its input tells the program to end. One that doesn't is ended.
+// The program should end at the end of its input. Otherwise it is stopped.
 EffectProgram::~EffectProgram()
 {
     if (stream)
@@ -98,7 +98,7 @@ bool EffectProgram::waitFor(short sending)
     return !isLost;
 }
 
-// False: it will say no more
+// Returns false if the program has closed its output.
 bool EffectProgram::takeAnswer()
 {
     constexpr size_t most = size_t(1) << 30;

@@ -9,36 +9,36 @@
 
 #include "core/system/child_process.h"
 
-// The program of an effect, which reads what it needs from its standard input and answers on its standard output. It
-// may answer while it is still being told, and it can't hold us up: an exchange that takes longer than
-// VN_EFFECT_TIMEOUT, in seconds, fails, and with it all that follow. It ends with this object.
+// The program of an effect. It reads from its standard input and writes its answers to its standard output, also while
+// it still receives data. An exchange that takes longer than VN_EFFECT_TIMEOUT, in seconds, fails, and so do all later
+// ones. The program ends with this object.
 class EffectProgram
 {
   public:
-    // Named in a description, so it lies in the folder of that or on PATH. Null: it can't be started
+    // Starts a program from the description's folder or PATH. Returns null if it can't be started.
     static EffectProgram *start(const std::string &folder, const std::vector<std::string> &arguments);
     ~EffectProgram();
     EffectProgram(const EffectProgram &) = delete;
     EffectProgram &operator=(const EffectProgram &) = delete;
 
-    void beginExchange(); // its time begins
+    void beginExchange(); // restarts the time limit
     bool send(std::string_view data);
-    FILE *answer() { return stream; } // not buffered: nothing is read before it is asked for
+    FILE *answer() { return stream; } // not buffered, so that only what is needed is read
 
     bool failed() const { return isLost; }
-    bool saidMore();           // there is an answer that nobody asked for
-    static double timeLimit(); // seconds
+    bool saidMore();           // it has sent more than was read
+    static double timeLimit(); // in seconds
 
   private:
     EffectProgram() = default;
-    bool waitFor(short sending); // until one side is ready. False: time is up, or it is gone
+    bool waitFor(short sending); // until data can be sent or read; false: time is up, or the program has ended
     bool takeAnswer();
     ssize_t read(char *data, size_t size);
 
     ChildProcess process;
-    int input = -1, output = -1; // of the program
+    int input = -1, output = -1; // the program's standard input and output
     FILE *stream = nullptr;
-    std::string said; // taken while it was being told, from `used` on
+    std::string said; // output received so far; what follows `used` isn't read yet
     size_t used = 0;
     double deadline = 0;
     bool isLost = false, hasEnded = false;

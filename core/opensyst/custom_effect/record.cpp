@@ -1,4 +1,4 @@
-// Effects as records: registered ones, and the instances that are made of them for a scene
+// The records of effects: registered ones, and their instances in scenes
 
 #include <stdlib.h>
 #include <string.h>
@@ -185,7 +185,7 @@ static bool isKept(int command)
     }
 }
 
-// What the user picked stays picked, and the program goes on working for the instance.
+// Moves the picked models and the running program to the instance.
 static void convertCommand(custom_command_list_struct *from, custom_command_list_struct *to)
 {
     to->model = from->model;

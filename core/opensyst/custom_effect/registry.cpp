@@ -1,5 +1,4 @@
-// Which effects are installed: each is a file NAME.cus in a folder of its module, and NAME may end in a version,
-// like ".v12"
+// The installed effects. Each is a file NAME.cus in a folder of its module. NAME may end in a version, like ".v12".
 
 #include <limits.h>
 #include <stdlib.h>
@@ -28,8 +27,8 @@ namespace fs = std::filesystem;
 
 enum { SHOWN_NOWHERE = -100, MOST_LETTERS = 39 };
 
-// The menu of a module in which an effect stands, by the number that its description gives. Other versions of the system
-// have more menus: effects that ask for one of these go into the module's menu of effects, or where their like is.
+// Returns the menu for the number in an effect's description. Other versions of the system have more menus: an effect
+// for one of those goes into the module's menu of custom effects, or of similar commands.
 static int menuAt(const __VN_CustomStatus *module, int slot)
 {
     static const std::vector<int> model = {4,   10,  25,  30,   40,   50,  80,  81,
@@ -64,7 +63,7 @@ int VN_cusEffectGetVersion(const char *name, int *baseLength)
     unsigned long version = ULONG_MAX;
     if (dot != text.npos && dot + 2 < text.size()) {
         char *stop;
-        version = strtoul(text.c_str() + dot + 2, &stop, 10); // "+7", too
+        version = strtoul(text.c_str() + dot + 2, &stop, 10); // also accepts "+7"
         version = *stop ? ULONG_MAX : version;
     }
     const bool hasVersion = version <= unsigned(INT_MAX);
@@ -132,7 +131,7 @@ custom_effect_list_struct *VN_cusFindEffect(__VN_CustomStatus *module, const cha
     return effect;
 }
 
-// ---- Finding them
+// ---- Finding installed effects
 
 static custom_menu_list_struct *menuOf(__VN_CustomStatus *module, int number)
 {
@@ -145,7 +144,7 @@ static custom_menu_list_struct *menuOf(__VN_CustomStatus *module, int number)
     return last->next;
 }
 
-// Whoever knew the old latest version knows this one now, which stands in `menu`.
+// Makes a version the latest one for all versions of the effect. It is in `menu`.
 static void makeLatest(__VN_CustomStatus *module, custom_menu_list_struct *menu,
                        custom_effect_list_struct *old, custom_effect_list_struct *latest)
 {
@@ -195,7 +194,7 @@ static void registerEffect(__VN_CustomStatus *module, const fs::path &path, int 
         effect->latest = old;
 }
 
-// The number behind the word Menu. False: there is none
+// Reads the number after the keyword Menu. Returns false if there is none.
 static bool readSlot(FILE *file, int *slot)
 {
     char word[80];
@@ -247,7 +246,7 @@ static bool isUsedInAnyScene(const custom_effect_list_struct *effect)
     return false;
 }
 
-// Names that begin with a blank are found by nobody: the operator can be defined anew.
+// Renames the operator to begin with a blank, so that it isn't found and can be defined again.
 void vn_cusRetireOperator(const char *module, const char *effect)
 {
     if (__VN_AttribGroup *group =

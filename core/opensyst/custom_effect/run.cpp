@@ -1,4 +1,4 @@
-// Running an effect: by its shared object, or command by command against its program
+// Runs an effect: calls its shared object, or runs its commands one by one.
 
 #include <utility>
 
@@ -23,7 +23,7 @@
 custom_effect_list_struct *vn_cusDialogEffect = nullptr;
 vn_CusPicks *vn_cusPicks = nullptr;
 
-// ---- Commands without an exchange
+// ---- Commands that exchange no data
 
 static int showDialog(custom_effect_list_struct *effect)
 {
@@ -48,7 +48,7 @@ static int refresh()
     return 1;
 }
 
-// Whether the command has something to do now
+// Returns whether the command has to run now.
 static bool isDue(const vn_CusRun &run, int command)
 {
     const bool isCompositing = run.effect->kind == VN_CUS_COMPOSITING;
@@ -61,7 +61,7 @@ static bool isDue(const vn_CusRun &run, int command)
     case VN_CUS_COMPOSITE_Z:
         return isCompositing && run.update;
     case VN_CUS_PROCESS:
-        return !run.update; // it runs already
+        return !run.update; // already started
     case VN_CUS_DIALOG:
     case VN_CUS_ICON:
     case VN_CUS_IMAGE_RGBZ:
@@ -104,7 +104,7 @@ int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
     }
 }
 
-// Of the effect that is being applied: its icon is selected in place of what was.
+// The selection before the effect was applied, which its icon has replaced
 static const vn_FormerSelection *formerSelection = nullptr;
 
 void vn_cusAbandonIcon(__VN_Model *icon)
@@ -120,8 +120,8 @@ void vn_cusAbandonIcon(__VN_Model *icon)
 
 // ---- Effects with a program
 
-// A program that broke off can't be understood any more, nor one that said more than it was asked. After a command that failed, the
-// answers to those behind it may be there.
+// Returns false if a program has failed, or has sent more than was read, so that later answers would be misread.
+// wasAskedAll: false after a failed command, because answers for the commands behind it may be left over.
 static bool isInStep(const custom_effect_list_struct *effect, bool wasAskedAll)
 {
     for (const custom_command_list_struct *command = effect->commands.next; command; command = command->next)
@@ -173,7 +173,7 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
     }
 
     if (result < 0) {
-        if (hasBrokenOff) // other commands have told why they failed
+        if (hasBrokenOff) // otherwise the failed command has reported the reason
             VN_displayStatusError("Unable to complete custom effect");
         vn_cusAbandonIcon(std::exchange(effect->icon, nullptr));
     }
@@ -205,7 +205,7 @@ int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, f
     return result;
 }
 
-// ---- From a menu, or by its name
+// ---- Applying an effect from a menu or by its name
 
 static custom_effect_list_struct *newestInstance(const __VN_CustomStatus *module)
 {

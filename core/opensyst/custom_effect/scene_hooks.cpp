@@ -1,4 +1,4 @@
-// Where the rest of the system meets the instances of a scene: when it is evaluated, and when objects go that they use
+// Updates the instances of a scene when the scene is evaluated, or when objects that they use are deleted.
 
 #include <algorithm>
 #include <utility>
@@ -24,7 +24,7 @@
 
 // ---- Evaluation
 
-// The whole hierarchy, unless one model of it was picked
+// Returns 0 if a single model was picked, 1 for a whole hierarchy.
 static int withBelow(const custom_command_list_struct *command)
 {
     return command->nameLink->type != VN_CUS_FIXED_MODEL;
@@ -37,7 +37,7 @@ void VN_cusPreSceneTransfer()
         if (effect->active)
             for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
                 if (value->type == VN_CUSTOM_FLOAT && value->fcv[0])
-                    value->state = 0; // an expression may hold it again
+                    value->state = 0; // an expression may set it again
         for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
             if (vn_cusMovesPoints(command->type) && command->nameLink && command->nameLink->model)
                 VN_cusTransferToDefinition(command->nameLink->model, withBelow(command));
@@ -87,7 +87,7 @@ void vn_cusRefreshAll()
         vn_refreshAll();
 }
 
-// ---- What they use is deleted
+// ---- Deleting objects that effects use
 
 static void deleteIconOf(const custom_effect_list_struct *effect)
 {
@@ -95,7 +95,7 @@ static void deleteIconOf(const custom_effect_list_struct *effect)
         VN_graflistDeleteNode(vn_currentGrafList(), node, 1);
 }
 
-// Deleting one icon may delete others, so the search begins anew.
+// Deleting an icon may delete others, so the search starts again after each one.
 template <class Uses>
 static void deleteIconsOf(Uses uses)
 {
@@ -139,9 +139,9 @@ void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index)
     });
 }
 
-// ---- An icon is deleted, and with it the instance
+// ---- Deleting an icon with its instance
 
-// What its results were made of stays, without the relations.
+// The results keep their own shape, but lose their relations to the effect.
 static void releaseResults(const custom_effect_list_struct *effect, int icon)
 {
     VN_ElemDict *dict = vn_currentDict();

@@ -1,4 +1,4 @@
-// Where custom effects are kept: the registered ones by module, their instances by scene
+// Stores the registered effects by module, and their instances by scene.
 
 #include <algorithm>
 #include <array>
@@ -23,13 +23,13 @@ int32_t vn_cusReadingAnim = 0;
 namespace
 {
 
-// By their numbers. Of the two variables the first one that is set names the folders.
+// The modules in the order of their numbers. The first environment variable that is set gives the folders.
 const struct Module {
     __VN_CustomStatus *status;
     const char *name;
     const char *variables[2];
     const char *folders;
-    const char *built; // where those that come with the system are
+    const char *built; // folder of the effects that come with the system
 } modules[] = {
     {&VN_cusModel,
      "Model",
@@ -59,8 +59,8 @@ const struct Module {
     {&VN_cusChns, "Channels", {"VN_CHNLDRIVER", nullptr}, "/usr/vantor/chnlDriver/bin", nullptr},
 };
 
-// For each scene, by the index of its dictionary, the heads of its instances in each module; null once it is gone. The
-// process may end with scenes in it.
+// The sentinels of each scene's instances in all modules, by the index of the scene's dictionary. Null: the scene was
+// deleted. Never freed, because the process may end while scenes exist.
 using Heads = std::array<custom_effect_list_struct, std::size(modules)>;
 std::vector<std::unique_ptr<Heads>> &scenes = *new std::vector<std::unique_ptr<Heads>>;
 
@@ -74,7 +74,7 @@ std::string foldersOf(const Module &module)
 
 } // namespace
 
-// ---- Storage of the scenes
+// ---- Instances of the scenes
 
 int VN_cusStatPersistentListsAdd()
 {
@@ -145,14 +145,14 @@ void VN_cusInit()
     }
 }
 
-// ---- While a scene is read
+// ---- Reading a scene
 
 int VN_cusReadingAnimModel()
 {
     return vn_cusReadingAnim;
 }
 
-static std::vector<std::pair<int, int>> serialNumbers; // by icon
+static std::vector<std::pair<int, int>> serialNumbers; // pairs of icon and serial number
 
 int VN_cusIconSetSerialId(int icon)
 {

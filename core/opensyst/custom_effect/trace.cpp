@@ -1,4 +1,4 @@
-// What the description files of effects and shaders have in common
+// Shared by the description files of effects and shaders
 
 #include <stdarg.h>
 #include <stdlib.h>

@@ -1,4 +1,4 @@
-// Which values of effects have changed since the last evaluation, and who wants to know
+// Finds the values of effects that have changed since the last evaluation, and calls their callbacks.
 
 #include "core/opensyst/custom_effect/value_changes.h"
 
@@ -41,7 +41,7 @@ int VN_customValueCallbackAdd(custom_value_struct *value, int dictIndex, int gra
     return 0;
 }
 
-// Those for which test(callback) holds
+// Removes the callbacks for which test(callback) is true.
 template <class Test>
 static bool removeCallbacks(custom_value_struct *value, Test test)
 {
@@ -81,7 +81,7 @@ void vn_cusForgetCallbacks(custom_effect_list_struct *effect)
     });
 }
 
-// A callback may remove itself or others, so the next one is kept where the removal finds it.
+// A callback may remove itself or others, so the next one is stored in `pending`, which a removal updates.
 static void callBack(custom_value_struct *value)
 {
     for (value->pending = value->callbacks; value->pending;) {
@@ -107,10 +107,11 @@ void vn_cusCurveChanged(const fcurve *curve)
     });
 }
 
-enum { DEEPEST = 17 }; // formulas that read formulas
+enum { DEEPEST = 17 }; // levels of expressions that read expressions
 
-// What an expression has to do with one end of its relations, which all begin at the element that it drives and share a
-// serial number: with itself the parameter that it sets, with the others those that it reads. index -1: any
+// Returns the data of an expression's relation to one of its elements. All relations of an expression begin at the
+// element that it sets, and share a serial number. The relation to the expression itself holds the parameter that is
+// set, the others hold the parameters that are read. index -1: any
 static const VN_ExprRelData *linkData(const __VN_Elem *driven, int serial, int chapter, int index)
 {
     if (driven)
@@ -128,7 +129,7 @@ static bool noteChange(const __VN_Elem *icon, const char *name)
     return value && !std::exchange(value->changed, 1);
 }
 
-// What reads the parameter has changed too.
+// Marks the values that are set by expressions which read this parameter.
 static void spread(int chapter, int index, int fcvType, const char *name, int depth)
 {
     VN_ElemDict *dict = vn_currentDict();

@@ -2,8 +2,8 @@
 
 struct custom_effect_list_struct;
 
-// Effects that asked for it are told when a value changes: its own curve, or what an expression reads to set it. Curves
-// keep a mark since the last time (VN_fcurveDirty), which goes with this call
+// Calls the callbacks of all values that have changed since the last call, by their own curve or by an expression.
+// Clears the marks on changed curves (VN_fcurveDirty).
 void vn_cusTellChanges();
 
-void vn_cusForgetCallbacks(custom_effect_list_struct *effect); // of an effect that goes, and on its values
+void vn_cusForgetCallbacks(custom_effect_list_struct *effect); // also those on its values

@@ -1,4 +1,4 @@
-// The effect that an icon in the scene stands for, and its animated values
+// Finds the effect of an icon in the scene, and its animated values.
 
 #include <string.h>
 
@@ -40,7 +40,8 @@ static bool placesModel(int command)
            command == VN_CUS_REPLACE_MATRIX_GLOBAL;
 }
 
-// Effects with a program name the model in a command; those of a shared object have a relation from its shape or place.
+// An effect with a program names the model in a command. An effect in a shared object has a relation to the model's
+// shape or place.
 const __VN_Model *vn_cusEffectOn(__VN_Model *model)
 {
     for (__VN_CustomStatus *from : {&VN_cusMotion, &VN_cusModel, &VN_cusActor, &VN_cusTools, &VN_cusMatter})

@@ -1,5 +1,5 @@
-// The effects of a scene that was loaded. Each icon tells which one it stands for, and with which values; elements come
-// from the relations of shared objects, and from the commands of programs, which are run again.
+// Restores the effects of a loaded scene. Each icon stores the name and the values of its effect. The elements come
+// from the relations of shared objects, or from the commands of programs, which are run again.
 
 #include <algorithm>
 #include <map>
@@ -28,13 +28,13 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 
-// ---- Which effect it is: the one of that name, or a later version
+// ---- Finding the effect, or a later version of it
 
 namespace
 {
 enum Answer { YES, YES_TO_ALL, NO, NO_TO_ALL };
 
-// What was decided while a scene is loaded, by module and name of the effect
+// The effects chosen while a scene is loaded, by module and name
 std::map<std::pair<std::string, std::string>, custom_effect_list_struct *> decisions;
 Answer lastAnswer = YES;
 } // namespace
@@ -45,7 +45,7 @@ static bool mayUpgrade(const char *name)
         const std::string question = "\"" + std::string(name) + "\" custom effect appears outdated";
         const int answer = VN_dialogRequest34(question.c_str(), "Automatically upgrade (if feasible) ?", "",
                                               "Yes", "Yes to All", "No", "No to All");
-        lastAnswer = answer < 0 ? NO_TO_ALL : Answer(answer); // nobody is there to consent
+        lastAnswer = answer < 0 ? NO_TO_ALL : Answer(answer); // no user is there to agree
     }
     return lastAnswer != NO && lastAnswer != NO_TO_ALL;
 }
@@ -105,7 +105,7 @@ static bool hasInstance(__VN_Model *icon)
 
 // ---- Effects with a program
 
-// What the icon says of one effect doesn't stay with the registered one.
+// Removes an icon's settings from the registered effect.
 static void resetEffect(custom_effect_list_struct *effect)
 {
     vn_customValueListDispose(effect->dialog.values.next);
@@ -115,7 +115,7 @@ static void resetEffect(custom_effect_list_struct *effect)
 
 namespace
 {
-// Runs the commands again, with the answers that the icon has kept.
+// Runs the commands again, with the models and tags stored in the icon.
 class Replay
 {
   public:
@@ -185,11 +185,11 @@ class Replay
 };
 } // namespace
 
-// False: the reason was told
+// Returns false on failure, which was reported.
 static bool repeatCommands(custom_effect_list_struct *effect, __VN_Model *icon, int position,
                            std::vector<__VN_Model *> models)
 {
-    // At once and for all Data commands, as a later version may have other ones
+    // Read all values now, not for each Data command: a later version of the effect may have other commands.
     vn_iconReadValues(icon, effect);
     custom_effect_list_struct *instance = nullptr;
     if (Replay(effect, icon, std::move(models)).run())
@@ -206,7 +206,8 @@ static bool repeatCommands(custom_effect_list_struct *effect, __VN_Model *icon, 
     return true;
 }
 
-// Its program wants a scene, or sends one, while another is being loaded: both would take each other's elements for their own.
+// Effects that exchange a whole scene with their program wait until loading has finished, because the elements of both
+// scenes would be mixed up.
 namespace
 {
 struct Waiting {
@@ -227,7 +228,7 @@ static bool isWaiting(const __VN_Model *icon)
 void vn_cusRestoreWaiting()
 {
     for (const Waiting &one : std::exchange(waiting, {}))
-        if (VN_findGlData(vn_currentGrafList(), one.icon, VN_GRAF_MODEL)) // else that load has failed
+        if (VN_findGlData(vn_currentGrafList(), one.icon, VN_GRAF_MODEL)) // false if loading has failed
             repeatCommands(one.effect, one.icon, one.position, one.models);
 }
 
@@ -280,7 +281,7 @@ static void copyEffect(__VN_Model *icon, __VN_Model *copy)
     const custom_effect_list_struct *source = VN_cusGetEffectByIcon(icon, &module);
     custom_effect_list_struct *effect = source ? VN_cusFindEffect(module, source->name) : nullptr;
     if (!effect || !effect->loaded)
-        return; // as in a scene that comes from elsewhere
+        return; // the copy keeps the user data, as if it came from another system
 
     if (vn_cusIsDso(effect)) {
         vn_cusCopyDsoInstance(effect, source, copy);
@@ -319,10 +320,11 @@ static void restoreInstance(__VN_Model *icon)
         vn_printMessage(VN_SEVERITY_WARNING, "Custom symbol mismatch in %s custom icon", icon->name);
     if (!vn_iconReadCurves(icon, instance))
         vn_printMessage(VN_SEVERITY_WARNING, "Some animation of %s custom icon is damaged", icon->name);
-    vn_cusCreateFcurves(instance); // for values that have come with a later version
+    vn_cusCreateFcurves(instance); // for values that only a later version has
 }
 
-// An interest and its camera or light stand for one argument: the first one counts.
+// Stores an element at its former place. The interest of a camera or light belongs to the same argument as the camera
+// or light: the first one is stored.
 static bool putBack(VN_CustomDsoData *data, bool isResult, int line, int occurrence,
                     const VN_CustomElem &elem, int mostElems)
 {
@@ -352,7 +354,7 @@ static void restoreElements(VN_ElemDict *dict, int chapter, const __VN_Elem *res
     const custom_effect_list_struct *effect =
         icon ? VN_cusGetEffectByIcon(static_cast<__VN_Model *>(icon->data), &module) : nullptr;
     if (!effect || !effect->dsoData)
-        return; // told already
+        return; // reported before
 
     const int scene = VN_procData->dictIndex;
     if (!putBack(effect->dsoData, false, data->argLine, data->argOccurrence,
@@ -362,7 +364,7 @@ static void restoreElements(VN_ElemDict *dict, int chapter, const __VN_Elem *res
         vn_printMessage(VN_SEVERITY_ERROR, "Error restoring %s custom effect", data->effectName);
 }
 
-// Gives work(chapter, element, relation) for those that effects have made
+// Calls work(chapter, element, relation) for the relations created by effects.
 template <class Work>
 static void eachEffectRelation(VN_ElemDict *dict, Work work)
 {
@@ -374,7 +376,7 @@ static void eachEffectRelation(VN_ElemDict *dict, Work work)
                         work(chapter, elem, &rel);
 }
 
-// Without its shared object an effect stays in the scene, and can be saved with it.
+// Starts an effect. If its shared object is missing, the effect stays in the scene and is saved with it.
 static void begin(__VN_Model *icon)
 {
     __VN_CustomStatus *module;
@@ -406,12 +408,12 @@ void VN_cusRestoreCustomEffects(VN_ElemDict *dict)
     for (__VN_Model *icon : icons)
         begin(icon);
 
-    VN_cusSceneRead(); // programs that work on no model have no relations either
+    VN_cusSceneRead(); // for programs that work on no model, and so have no relations
     decisions.clear();
     lastAnswer = YES;
 }
 
-// ---- Deleted icons that come back
+// ---- Undo of deleted icons
 
 vn_KeptEffect::vn_KeptEffect(__VN_Model *ownIcon) : icon(ownIcon)
 {
@@ -437,7 +439,7 @@ vn_KeptEffect::~vn_KeptEffect()
 
 bool vn_KeptEffect::restoreElements(custom_effect_list_struct *effect)
 {
-    elements->link = effect->dsoData->link; // the description may have been read again
+    elements->link = effect->dsoData->link; // the description may have been read again since then
     effect->icon = icon;
     std::swap(effect->dsoData, elements);
     custom_effect_list_struct *instance = vn_cusAddInstance(module, effect, position);

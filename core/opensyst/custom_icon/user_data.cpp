@@ -69,7 +69,7 @@ static void setBlock(__VN_Model *icon, const char *tag, std::string_view data)
 
 // ---- Writing
 
-// As short as it can be and still be read as the same number
+// Returns the shortest text that is read back as the same number.
 static std::string plain(float value)
 {
     char text[32];
@@ -133,7 +133,7 @@ static std::string scriptOf(const custom_effect_list_struct &effect)
     return script;
 }
 
-// A text of binary numbers, as write(out) makes them
+// Returns the binary data written by write(out).
 template <class Write>
 static std::string binaryText(Write write)
 {
@@ -154,7 +154,8 @@ static bool isKept(const fcurve *curve, bool isDso)
     return curve && (isDso || curve->nbKeys > 0);
 }
 
-// For each value with curves its name, their number, and the curves. One without keys stands for a colour's part that has none
+// Writes the name of each value with curves, the number of its curves, and the curves. A curve without keys takes the
+// place of a missing one.
 static std::string curvesOf(const custom_effect_list_struct &effect)
 {
     const bool isDso = vn_cusIsDso(&effect);
@@ -171,7 +172,7 @@ static std::string curvesOf(const custom_effect_list_struct &effect)
             out.write<int16_t>(count);
             for (int i = 0; i < count; ++i) {
                 fcurve *curve = value->fcv[i] ? value->fcv[i] : &none;
-                const int32_t type = std::exchange(curve->type, 0); // the reader knows it
+                const int32_t type = std::exchange(curve->type, 0); // the reader sets the type
                 VN_fcurveBinaryWrite(out.file, curve);
                 curve->type = type;
             }
@@ -179,8 +180,8 @@ static std::string curvesOf(const custom_effect_list_struct &effect)
     });
 }
 
-// What older versions read of a program's curves: the times of the first one, then the keys of one after the other. Where their
-// numbers differ there is nothing.
+// Writes the keys as older versions read them: the times of the first curve, then the values of all curves. Returns ""
+// unless all curves have the same number of keys.
 static std::string keysOf(const custom_effect_list_struct &effect)
 {
     std::vector<const fcurve *> curves;
@@ -213,7 +214,7 @@ static std::string coloursOf(const custom_effect_list_struct &effect)
     return text;
 }
 
-// CUSG: by its length no part of the curves passes for all of them
+// The block CUSG. It begins with the length of the curves, so that a part of them can't match by chance.
 static std::string markOf(std::string_view keys, std::string_view curves)
 {
     return std::to_string(curves.size()) + " " + std::string(keys).append(curves);
@@ -223,7 +224,7 @@ void VN_cusAddUserData(__VN_Model *icon)
 {
     __VN_CustomStatus *module;
     const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
-    if (!effect) // not installed here: its settings stay as they came
+    if (!effect) // not installed: the icon keeps the settings that it was loaded with
         return;
 
     const std::string script = scriptOf(*effect);
@@ -246,7 +247,7 @@ void VN_cusAddUserData(__VN_Model *icon)
     setBlock(icon, "CUSD", curves);
     setBlock(icon, "CUSE", coloursOf(*effect));
     setBlock(icon, "CUSG", isDso || curves.empty() ? "" : markOf(keys, curves));
-    if (!effect->disabled) // else nobody knows here what the user wants
+    if (!effect->disabled) // after a failure, the effect isn't active, but the user hasn't detached it
         setBlock(icon, "CUSF", effect->active ? "" : "detached");
 }
 
@@ -258,7 +259,7 @@ void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy)
 
 // ---- Reading
 
-// Up to the first 0, or the end
+// Returns the text before the first 0.
 static std::string textIn(std::string_view field)
 {
     return std::string(field.substr(0, field.find('\0')));
@@ -291,7 +292,8 @@ std::string_view vn_IconScript::take(size_t size)
     return taken;
 }
 
-// 0: no tags come next. They are bytes of 0 and 1, which no text has: so a value may be called Tag.
+// Returns 0 if no tags follow. Tags are bytes of 0 and 1, which don't occur in text, so a value named Tag isn't
+// mistaken for them.
 size_t vn_IconScript::nbTags() const
 {
     int count = 0;
@@ -303,7 +305,7 @@ size_t vn_IconScript::nbTags() const
                                                                                                 : 0;
 }
 
-// The line of a model is known by its length, too: behind a value called Selected other lines follow at once.
+// A model's line is also recognised by its length: after a value named Selected, the next line follows sooner.
 vn_IconScript::Line vn_IconScript::next() const
 {
     if (rest.starts_with("Selected ") && rest.size() >= MODEL_LINE &&
@@ -338,7 +340,8 @@ void vn_IconScript::nextTags(custom_command_list_struct *to)
     std::copy_n(tags.data(), to->nbTags, reinterpret_cast<char *>(to->tags));
 }
 
-// Long texts begin with a blank, and tell their length: " name 60 text". The line is as long as they need.
+// A long text has a line that begins with a blank and gives the length of the text: " name 60 text". The line is as
+// long as necessary.
 std::string_view vn_IconScript::takeValue()
 {
     if (rest.empty() || rest[0] != ' ') {
@@ -381,7 +384,7 @@ static void setValue(custom_value_struct *value, std::string text)
         value->state = int16_t(atoi(text.c_str()));
 }
 
-// "name value" or " name length text"
+// Sets a value from a line "name value" or " name length text".
 static bool setFromLine(custom_value_struct *first, std::string_view line)
 {
     const bool isLong = line[0] == ' ';
@@ -424,7 +427,7 @@ int vn_iconReadValues(const __VN_Model *icon, custom_effect_list_struct *instanc
     return strangers;
 }
 
-// Gives work(in, size) for a block of binary numbers
+// Calls work(in, size) for a block of binary data.
 template <class Work>
 static bool readBlock(std::string_view data, Work work)
 {
@@ -439,7 +442,7 @@ static bool readBlock(std::string_view data, Work work)
 namespace
 {
 struct KeptCurve {
-    fcurve **place; // in its value
+    fcurve **place; // in the curve's value
     std::unique_ptr<fcurve, decltype([](fcurve *curve) { VN_fcurveDispose(&curve); })> curve;
 };
 } // namespace
@@ -491,7 +494,8 @@ static bool readCurves(BinaryReader &in, long size, custom_effect_list_struct *i
     return true;
 }
 
-// CUSC by a version that knows no other block. One that has written both has left all in CUSD.
+// Returns whether an older version has changed the keys in CUSC. Newer versions write both blocks, and CUSD is then
+// complete.
 static bool areKeysRenewed(const __VN_Model *icon)
 {
     const std::string_view curves = block(icon, "CUSD"), mark = block(icon, "CUSG");
@@ -499,7 +503,7 @@ static bool areKeysRenewed(const __VN_Model *icon)
            mark != markOf(block(icon, "CUSC"), curves);
 }
 
-// Programs have had only their keys in files for long.
+// Older files have only the keys of programs.
 static bool readKeptCurves(const __VN_Model *icon, custom_effect_list_struct *instance,
                            std::vector<KeptCurve> *kept)
 {
@@ -512,7 +516,7 @@ static bool readKeptCurves(const __VN_Model *icon, custom_effect_list_struct *in
     });
 }
 
-// A curve that the f-curve editor may show stays the same one, under the same name.
+// Replaces the contents of a curve, but not the curve itself or its name, because the f-curve editor may show it.
 static void giveCurve(KeptCurve &kept)
 {
     fcurve *own = *kept.place;
@@ -535,7 +539,7 @@ bool vn_iconReadCurves(const __VN_Model *icon, custom_effect_list_struct *instan
     return isWhole;
 }
 
-// ---- Of effects that aren't installed here
+// ---- Effects that aren't installed
 
 static std::string timesOf(const fcurve &curve)
 {
@@ -551,7 +555,7 @@ void vn_iconEachCurve(__VN_Model *icon, const std::function<void(fcurve *)> &wor
     const std::string mark(block(icon, "CUSG"));
     std::string keys(block(icon, "CUSC"));
     const bool areRenewed = areKeysRenewed(icon);
-    bool hasTimes = !keys.empty(), isWhole = false; // the times at which CUSC begins are those of a curve
+    bool hasTimes = !keys.empty(), isWhole = false; // whether CUSC still begins with the key times of a curve
     const std::string curves = binaryText([&](BinaryWriter out) {
         isWhole = readBlock(former, [&](BinaryReader &in, long size) {
             while (ftell(in.file) < size && !in.ended) {
@@ -589,7 +593,7 @@ void vn_iconEachCurve(__VN_Model *icon, const std::function<void(fcurve *)> &wor
     setBlock(icon, "CUSD", curves);
 }
 
-// ---- For undo. Which effect it is, and where among others, stays
+// ---- Settings for undo, without the name and the position of the effect
 
 static constexpr std::span ownSettings = std::span(allBlocks).subspan(1);
 
@@ -615,7 +619,7 @@ std::string vn_iconSettingsAt(__VN_Model *icon, int frame)
         for (int i = 0; i < (value->type == VN_CUSTOM_COLOUR ? 4 : 1); ++i)
             if (value->fcv[i] && value->fcv[i]->nbKeys > 0) {
                 float &number = value->type == VN_CUSTOM_COLOUR ? value->color[i] : value->fvalue;
-                fcurve probe = *value->fcv[i]; // reading leaves marks
+                fcurve probe = *value->fcv[i]; // a copy, because evaluation changes it
                 present.emplace_back(&number, number);
                 number = VN_fcurveValue(&probe, VN_frameToSec(frame), 0);
             }
@@ -640,7 +644,7 @@ void vn_iconSetSettings(__VN_Model *icon, const std::string &settings)
     }
     __VN_CustomStatus *module;
     custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
-    if (!effect) // not installed here
+    if (!effect) // not installed
         return;
     std::vector<KeptCurve> kept;
     readKeptCurves(icon, effect, &kept);

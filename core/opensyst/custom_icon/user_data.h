@@ -11,36 +11,38 @@ struct custom_command_list_struct;
 struct custom_effect_list_struct;
 struct fcurve;
 
-// What an icon's model file keeps of its effect, in blocks of user data: CUSA names it, CUSB has the values and, for the
-// commands of a program, models and tags; CUSD the curves of its values. CUSC has what older versions read of a program's
-// curves; where both are there, CUSD holds, unless CUSC alone is no longer as CUSG has them: then such a version has changed it.
-// CUSE has the colours, which no line of CUSB can hold, and CUSF is there while the effect is detached.
+// The blocks of user data in which an icon stores its effect. CUSA: the name. CUSB: the values and, for programs, the
+// models and tags of the commands. CUSD: the curves of the values. CUSC: the keys of a program, as older versions of
+// the system read them. CUSG: a copy of both CUSC and CUSD. If only CUSC differs from it, an older version has changed
+// the keys, and CUSC is read instead of CUSD. CUSE: the colours, which don't fit into the lines of CUSB. CUSF: exists
+// while the effect is detached.
 
 struct vn_IconHeader {
-    std::string module; // "" in the first version
+    std::string module; // "" in files of the first version
     std::string effect;
-    int position; // among the instances of its module
+    int position; // among the module's instances
 };
 
-// nothing: the icon has none, or a damaged one
+// Returns nothing if the icon has no header, or a damaged one.
 std::optional<vn_IconHeader> vn_iconHeader(const __VN_Model *icon);
 bool vn_iconIsDetached(const __VN_Model *icon);
 
 void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy);
 
-// All that the file would keep of its effect: values, curves, whether it acts
+// Returns all settings that are saved with the icon: the values, the curves, and whether the effect is active.
 std::string vn_iconSettings(__VN_Model *icon);
-std::string vn_iconSettingsAt(__VN_Model *icon, int frame);             // as its curves have them there
-void vn_iconSetSettings(__VN_Model *icon, const std::string &settings); // what isn't in them goes
+std::string vn_iconSettingsAt(__VN_Model *icon, int frame);             // with the values of the curves at this frame
+void vn_iconSetSettings(__VN_Model *icon, const std::string &settings); // removes what isn't in the settings
 
-// Models and tags in the order of the commands, and between them, wherever the program was told them, the values
+// Reads the block CUSB: models and tags in the order of the commands, with the values wherever they were sent to the
+// program
 class vn_IconScript
 {
   public:
     explicit vn_IconScript(const __VN_Model *icon);
 
-    std::string nextModel();                       // "" none
-    void nextTags(custom_command_list_struct *to); // replaces those that it has
+    std::string nextModel();                       // "": none
+    void nextTags(custom_command_list_struct *to); // replaces the tags of the command
     std::vector<std::string_view> values();        // all that are left, as "name value"
 
   private:
@@ -54,10 +56,10 @@ class vn_IconScript
     std::string_view rest;
 };
 
-// The values that have lines, by their names; the others keep what they have. How many lines fit no value
+// Sets the values that are named in the icon. Returns the number of lines that match no value.
 int vn_iconReadValues(const __VN_Model *icon, custom_effect_list_struct *instance);
 bool vn_iconReadCurves(const __VN_Model *icon,
-                       custom_effect_list_struct *instance); // false: damaged, in part or whole
+                       custom_effect_list_struct *instance); // false: some or all data are damaged
 
-// Where the effect isn't installed: its curves stay as `work` leaves them
+// Calls work for all curves of an effect that isn't installed, and stores the changed curves.
 void vn_iconEachCurve(__VN_Model *icon, const std::function<void(fcurve *)> &work);
