@@ -80,7 +80,7 @@ void VN_colorMapRestore(int slot)
     VN_gpropsSetPaletteEntries(map, 1);
 }
 
-static constexpr int IMAGE = 474, VERBATIM = 0x0002, HEADER_SIZE = 512; // verbatim: 2 bytes a number, not packed
+static constexpr int IMAGE = 474, VERBATIM = 0x0002, HEADER_SIZE = 512; // VERBATIM: 2 bytes each, not packed
 static constexpr uint32_t COLOUR_MAP = 3;
 
 static void writeHeader(BinaryWriter &out)

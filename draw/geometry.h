@@ -29,7 +29,7 @@ int VN_splineHit(__VN_Grafport *view, VN_Spline *spline, const float matrix[4][4
 // ---- NURBS curves and surfaces
 
 void VN_nurbsCrvDraw(__VN_NurbsCrv *curve);
-void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve); // the part that highlighted control points influence
+void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve); // the part influenced by highlighted control points
 void VN_nurbsSrfDraw(VN_NurbsSrf *srf, int unused);
 void VN_nurbsSrfDrawControlMesh(VN_NurbsSrf *srf);
 

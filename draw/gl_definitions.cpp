@@ -49,7 +49,7 @@ static bool isMarked(const __VN_Material &material)
 }
 
 // Whether a texture closes can change with its curves, which doesn't mark the texture.
-static std::unordered_map<int, int> closedAsDefined; // by glTexId: what vn_textureCloses returned at the definition
+static std::unordered_map<int, int> closedAsDefined; // by glTexId: vn_textureCloses at the definition
 
 static bool isMarked(const __VN_LclMap &texture)
 {
@@ -495,7 +495,7 @@ int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 
     VN_lightDefineDefault();
     int answer = VN_DRAW_DONE, on = 0;
-    const light *defined[SLOTS]; // to skip the interest of a spot light, which is a second element with the same light
+    const light *defined[SLOTS]; // to skip a spot light's interest, an element with the same light
     for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_LIGHTS))) {
         if (on >= SLOTS || answer)
             break;

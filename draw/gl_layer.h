@@ -49,7 +49,7 @@ void VN_glLineStipple(int unused, int pattern, int on);
 void VN_fogEnable();
 void VN_fogDisable();
 void VN_fogLinear(float start, float end, VN_RGBA colour); // alpha unused
-void VN_txtEnvEnable();                                    // generates the texture coordinates of a sphere map
+void VN_txtEnvEnable();                                    // generates texture coordinates of a sphere map
 void VN_txtEnvDisable();
 void VN_glPrintString(const char *text, const float colour[3], int x, int y); // 0 to 1000 across the window
 
@@ -58,7 +58,7 @@ void VN_glPrintString(const char *text, const float colour[3], int x, int y); //
 
 int VN_glEnableGMatte(VN_GraphicProps *props); // 0: this window can't draw mattes
 void VN_glDisableGMatte(VN_GraphicProps *props);
-void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props); // transparent, white, or tinted red if the matte is shown
+void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props); // transparent, white, or red if the matte is shown
 
 // ---- The recorded drawing of a model, in its VN_Tmesh ----
 

@@ -20,7 +20,7 @@ void VN_drawBox(const VN_Vector *min, const VN_Vector *max);
 
 void VN_drawInfLight(light *light);
 void VN_drawSun(light *light);
-void vn_drawLightArea(light *light); // the outline of an area light's area, if it has one; the present colour is kept
+void vn_drawLightArea(light *light); // the outline of an area light's area; keeps the present colour
 
 // ---- Dynamics
 

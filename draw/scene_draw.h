@@ -14,7 +14,7 @@ struct VN_GraphicProps;
 // Draws a scene into the current window. Returns VN_DrawAnswer and the numbers beside it (gprops.h).
 
 int VN_preprocessALL(VN_ElemDict *dict,
-                     VN_GraphicProps *props); // prepares the surfaces of all shown models; returns 0 if shading is off
+                     VN_GraphicProps *props); // prepares the surfaces of all shown models; 0: shading is off
 
 int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props);
 extern int32_t VN_elementIsSelected; // of the model being drawn; written by VN_sceneDraw
@@ -37,9 +37,9 @@ void VN_camPerspective(VN_Camera *camera, VN_GraphicProps *props); // loads proj
 int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, int recurse,
                 VN_GraphicProps *props);
 void VN_modelDraw(__VN_Model *model, int withBrothers);
-void VN_lightDrawWire(light *source, int interest); // interest 1: draws a spot light's interest instead of the light
-void VN_setWirePass(int on);                        // 1: scenes are drawn without surfaces until it is called with 0
-void VN_performanceDraw(const char *label);         // shows the drawing speed over the scene; label may be null
+void VN_lightDrawWire(light *source, int interest); // interest 1: draws a spot light's interest instead
+void VN_setWirePass(int on);                        // 1: draws scenes without surfaces until called with 0
+void VN_performanceDraw(const char *label);         // shows the drawing speed; label may be null
 
 // Returns the element of a chapter that `camera` sees nearest in a rectangle of the current window, corners included;
 // null: there is none. camera null: the active camera

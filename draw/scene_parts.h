@@ -25,13 +25,13 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
 
 // Draws the model's lines, or its box, in the present colour. surfaces 0: only models without a surface
 void vn_modelDrawLines(__VN_Model *model, int surfaces);
-void vn_drawUnitCross();                         // one unit to each side
+void vn_drawUnitCross(); // one unit to each side
 
 // Draw lights, waves and cameras, with the cones and area outlines that the show flags ask for. The node says whether
 // the object is selected; for a light it may be null
 void vn_drawLight(light *source, const __VN_GrafNode *node, int interest);
 void vn_drawWave(wave_list_struct *wave);
-void vn_drawCamera(VN_Camera *camera, const __VN_GrafNode &node); // or the camera's interest, by the type of the node
+void vn_drawCamera(VN_Camera *camera, const __VN_GrafNode &node); // or its interest, by the node's type
 void vn_drawCameraVolume(VN_Camera *camera);                      // the volume that the camera sees
 
 // Draw constraint glyphs in world space: of a chain's joint, and of a model's direction. Models without constraints

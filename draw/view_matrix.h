@@ -9,7 +9,7 @@
 
 void vn_matrixGlTranslate(float x, float y, float z, float out[4][4]);
 void vn_matrixGlScale(float x, float y, float z, float out[4][4]);
-void vn_matrixGlRot(float angle, char axis, float out[4][4]); // 'x', 'y' or 'z'; any other axis gives the identity
+void vn_matrixGlRot(float angle, char axis, float out[4][4]); // 'x', 'y' or 'z'; other axes: identity
 void vn_matrixGlRotDeg(float degrees, char axis, float out[4][4]);
 
 void VN_matrixGlOrtho2(float left, float right, float bottom, float top, float out[4][4]);

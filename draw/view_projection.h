@@ -18,9 +18,9 @@ struct VN_Frect {
 
 void VN_prepareViewport(__VN_Grafport *view); // does nothing
 void VN_setView(__VN_Grafport *view, int x1, int x2, int y1, int y2, int setViewport);
-void VN_computePersProj(__VN_Grafport *view, VN_Frect *window); // the extent of the view volume at the near plane
-void VN_setProjectionMatrix(__VN_Grafport *view);               // multiplies onto a pick region that was set before
-void vn_matrixViewport(__VN_Grafport *view, int x1, int x2, int y1, int y2); // computes the camera's screenMatrix
+void VN_computePersProj(__VN_Grafport *view, VN_Frect *window); // extent of the view volume at the near plane
+void VN_setProjectionMatrix(__VN_Grafport *view);               // keeps a pick region that was set before
+void vn_matrixViewport(__VN_Grafport *view, int x1, int x2, int y1, int y2); // computes camera->screenMatrix
 
 // ---- From the world to the screen, by a camera's screenMatrix
 

@@ -109,7 +109,7 @@ void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader);
 
 // Shows the animated values at a frame. values: the sentinel of the list
 void VN_cusDialogSetAnimatedValues(__VN_Dialog *dialog, custom_value_struct *values, int frame);
-int VN_cusHandleDragEvents(__VN_Dialog *dialog, int index); // index from 0; returns 1 if callbacks were called
+int VN_cusHandleDragEvents(__VN_Dialog *dialog, int index); // index from 0; returns 1 if there were callbacks
 char *VN_cusReadDataSection(FILE *file); // from _DATA or _ANIMATION to _END; null: none, with a message
 
 // Sets the dialog's values from a text. With constants = 1, returns the lines that match no value as a new list.
@@ -122,7 +122,7 @@ char *VN_cusEncodeDataString(VN_CustomDialog *dialog, float time, custom_value_s
 void VN_cusDialogReadData(VN_CustomDialog *dialog, FILE *file);
 void VN_cusDialogWriteData(VN_CustomDialog *dialog, float time, FILE *file); // dialog may be null
 custom_value_struct *vn_customValueListCopy(custom_value_struct *first);     // copies the f-curves too
-void vn_customValueListDispose(custom_value_struct *first);                  // frees f-curves, but not callbacks
+void vn_customValueListDispose(custom_value_struct *first);                  // frees f-curves, not callbacks
 custom_value_struct *vn_customValueWithCurve(custom_value_struct *first, const fcurve *curve); // null: none
 
 // Returns 0, 16: bad argument, 70: no memory.
@@ -143,5 +143,5 @@ void VN_processStringRelations(__VN_UDF *shader, VN_ElemDict *dict, int chapter,
 // Removes names from a list: with existing = 1 those of existing elements, with 0 all others. Replaces *names.
 void VN_deleteStringElements(char **names, VN_ElemDict *dict, int chapter, int existing);
 int VN_getSetElementArrayCollapseBool(int set, int value); // returns the flag; set 0: doesn't change it
-int VN_cusReadSelectArrayId(const char *symbol);           // returns 3 for "SELECT.mdl.3", and 1 if there is no number
+int VN_cusReadSelectArrayId(const char *symbol);           // 3 for "SELECT.mdl.3"; 1: there is no number
 int VN_cusGetSelectArrayChapter(const char *symbol);       // lights or models; -1: neither

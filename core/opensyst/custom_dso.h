@@ -64,7 +64,7 @@ struct VN_CustomDsoData {
     int32_t nbArgLines;
     int32_t *argOccurrences;       // number of elements on each line
     int32_t nbArgs;                // size of args: at least one for each line, in the order of the lines
-    VN_CustomElem *args;           // if the effect has an icon, it is the last one, and hidden from the effect
+    VN_CustomElem *args;           // if the effect has an icon, it is the last one, hidden from the effect
     int32_t nbResLines, nbResults; // the same for results
     int32_t *resOccurrences;
     VN_CustomElem *results;
@@ -135,4 +135,4 @@ void VN_cusUpdateEffect(VN_UpdNode *node, float time);
 int VN_cusResortUpdList(VN_UpdList *list);
 void VN_cusExit(VN_CusCallState state);             // EXIT or CLEANUP_EXIT
 void VN_cusSceneSave(VN_CusCallState state);        // PRE_SAVE, POST_SAVE
-void VN_cusRestoreCustomEffects(VN_ElemDict *dict); // creates the instances of a loaded scene; dict must be current
+void VN_cusRestoreCustomEffects(VN_ElemDict *dict); // makes a loaded scene's instances; dict must be current

@@ -194,7 +194,7 @@ struct vn_CusPicture {
 extern vn_CusPicture vn_cusPicture; // the picture that effects work on
 
 void VN_cusInit();                                                    // finds the effect files; call once
-void VN_cusScan(__VN_CustomStatus *module);                           // registers the effects in the module's folders
+void VN_cusScan(__VN_CustomStatus *module);                           // registers those in its folders
 void vn_cusRegisterFile(__VN_CustomStatus *module, const char *path); // registers an effect in another folder
 int vn_cusHasInstances();                                             // 1: the current scene has effects
 int vn_cusGetNbPostDefFX();                    // number of effects with rank 115 in the current scene

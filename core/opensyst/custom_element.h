@@ -8,7 +8,7 @@ struct QLN_Elem {
     int32_t ed; // index of the scene's dictionary in VN_elemDicts
     // Chapters 200 to 209 aren't in the dictionary: they are the curves of effects and shaders (fcurve.h).
     int32_t chapid;
-    int32_t elemid; // -1: none
+    int32_t elemid;  // -1: none
     int32_t groupid; // = -1; for curves the relation group that led to it, else free for effects and shaders
     int32_t user_data; // free for the client
 };

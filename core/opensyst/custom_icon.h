@@ -38,7 +38,7 @@ void VN_cusAddUserData(__VN_Model *icon); // call before the model is written
 // Creates the instance of an icon. models: the effect's inputs. Returns 2 if it exists already, -1 on failure.
 int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models);
 void vn_cusRestoreWaiting(); // creates the instances that exchange whole scenes; call after loading
-void VN_cusSceneRead();      // creates the missing instances of all icons in the current scene, without inputs
+void VN_cusSceneRead();      // creates missing instances of the current scene's icons, without inputs
 
 // Gives copied icons effects of their own, which work on the same models. The arguments are two whole branches, or two
 // single models.

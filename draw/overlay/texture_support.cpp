@@ -229,7 +229,7 @@ static void drawTexture(__VN_Model *model, __VN_LclMap *texture)
     VN_txtProjectionInfo(model, texture, &support.bound, &support.size, &support.centre);
     vn_adjustTxtSupportCoords(texture);
     gl::pushmatrix();
-    gl::multmatrix(texture->txtsup); // its rows take points to the support, so its columns take the support back
+    gl::multmatrix(texture->txtsup); // its rows lead to the support, so its columns lead back
     if (VN_shwSup) {
         vn_glyphColour(gl::getcolor(), VN_select1WM);
         drawSupport(support);

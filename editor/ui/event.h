@@ -19,7 +19,7 @@ struct __VN_Grafport;
 VN_Event *VN_getEvent();
 VN_Event *VN_getMainEvent(int allowSwift); // allowSwift 1, as module clients pass: also replays quick keys
 
-extern int32_t VN_gotcha; // 1: the module's client handles the last event again, and clears this
+extern int32_t VN_gotcha;            // 1: the module's client handles the last event again, and clears this
 extern VN_Event *VN_activeEvent;     // the event read last
 extern VN_Event *VN_activeDialEvent; // the last event of a dialog
 
@@ -59,7 +59,7 @@ void deviceTablet();         // to the tablet, after a question
 
 // ---- The queue, for the event layer
 
-void VN_initEvent(); // call once, after the main window was opened: queues the devices, and allocates the event records
+void VN_initEvent(); // call once, after the main window was opened: queues devices, allocates event records
 
 // Zones of the main window that aren't defined by the screen pages; inclusive
 struct VN_ScreenZones {
@@ -90,9 +90,9 @@ enum VN_QueueClass : int32_t {
 };
 int VN_fndEvent(int device, int value);
 
-int vn_tiedPosition(int valuator); // position of a button that was just read; ask for VN_coordx first, then VN_coordy
+int vn_tiedPosition(int valuator); // position of a button just read; ask for VN_coordx first, then VN_coordy
 
 int vn_eventFilter(
-    VN_Event *event); // 1: it concerned only the windows, and the client must not see it; also starts the autosave
+    VN_Event *event); // 1: it concerned only the windows and isn't for the client; also starts the autosave
 void vn_handleStow(); // call when the main window was closed to an icon
 void vn_handleUnstow();

@@ -32,8 +32,8 @@ class vn_FileView
     bool openMarked();
 
     std::string directory() const;    // the directory that is shown
-    std::string path() const;         // whole path for the name in item 4, without the suffix; "": the item is empty
-    VN_Textlist *chosenFiles() const; // a new list with the selected files, or else the named file; null: none
+    std::string path() const;         // whole path of the name in item 4, without suffix; "": no name
+    VN_Textlist *chosenFiles() const; // a new list of the selected files, or the named file; null: none
     const char *suffix() const;       // "": any
 
   private:
@@ -48,7 +48,7 @@ class vn_FileView
     __VN_Dialog *dialog;
     VN_DirView *view;
     VN_Textlist *names = nullptr;
-    char *listed; // the directory of `names`
+    char *listed;           // the directory of `names`
     std::string nameBefore; // text of item 4 when a folder was selected
     const bool isMultiple;
 };

@@ -71,14 +71,14 @@ struct VN_PictIcon {
 struct __VN_IconEnv {
     char *name, *message;                     // owned; shown above and below the icons
     int32_t window;                           // = -1
-    VN_Irect windowRect, frameRect, viewRect; // on the screen; in the window: icons with scroll bars; only icons
+    VN_Irect windowRect, frameRect, viewRect; // on the screen; in the window: with scroll bars; only icons
     VN_Coord frameSize, visibleSize, scroll;  // scroll: lower left corner of the visible part
     VN_Box iconBox;                           // bounding box of all icons at the last drawing
     VN_UiScrollPair *scrollPair;              // owned
     float arrowStep;                          // = 10
     VN_RGB background, foreground, highlight;
     __VN_Icon *head, *tail;                          // owned
-    int32_t multiSelect;                             // 1: the user can select several icons, with Shift and a rectangle
+    int32_t multiSelect;                             // 1: several icons can be selected
     int32_t tidyX, tidyTop, tidyRight, tidyRowDepth; // where the next icon goes
     void *userData;                                  // passed to actions: the VN_DirView
     double drawnAt;                                  // time of the last drawing, from irix::now()
@@ -110,7 +110,7 @@ void iconFnTabFree(VN_IconFnTable *table);
 void *VN_dirIconStdAction(__VN_Icon *icon, void *view); // opens the folder in its VN_DirView; returns null
 char *vn_fileIconStdValue(__VN_Icon *icon);             // returns the path
 char *dirIconStdValue(__VN_Icon *icon);                 // returns the path
-char *vn_pictIconStdValue(__VN_Icon *icon);             // returns the picture file; for a sequence, a frame that exists
+char *vn_pictIconStdValue(__VN_Icon *icon); // the picture file; of a sequence, a frame that exists
 
 // The frame of a sequence that vn_pictIconStdValue returns, if it exists; below 0: VN_frameCurrent. Set by dialogs that
 // have their own frame, while they are open
@@ -140,11 +140,11 @@ void VN_dirViewFree(VN_DirView **view); // call before closing the dialog
 
 void VN_iconEnvDraw(__VN_IconEnv *env);
 bool vn_iconWheel(int x, int y,
-                  int steps); // turns the mouse wheel at a screen position; steps > 0: up. False: no icons there
+                  int steps); // turns the mouse wheel at a screen position; > 0: up. False: no icons there
 void VN_iconEnvSetMsg(__VN_IconEnv *env, const char *text); // null: no message; doesn't redraw
 void VN_iconEnvSetMultiSelection(__VN_IconEnv *env);        // can't be switched off
 int iconEnvGetMultiSelection(__VN_IconEnv *env);
-__VN_Icon *vn_iconEnvGetSelection(__VN_IconEnv *env); // the first of ALL icons: follow `next`, check `selected`
+__VN_Icon *vn_iconEnvGetSelection(__VN_IconEnv *env); // the first of ALL: follow `next`, check `selected`
 void iconEnvTidy(__VN_IconEnv *env);                  // arranges the icons in rows
 
 // ---- The same filter for lists of names

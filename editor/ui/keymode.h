@@ -112,7 +112,7 @@ enum : int32_t {
 extern VN_TSupraMode VN_supraMode; // the present mode
 extern int32_t vn_supraDisabled;
 void VN_defaultSupraKeys(); // fills the table with the factory settings
-int VN_ValidateSupraKeys(); // after reading a key file: gives factory keys to modes without keys; 0: there were some
+int VN_ValidateSupraKeys(); // after reading a key file: gives keyless modes factory keys; 0: there were some
 
 // The 61 records, which may be edited; null before the program has started: the functions below must not be called then
 VN_SupraKey *VN_getSupraKeyStruct();
@@ -126,7 +126,7 @@ int VN_supraString2supraKey(const char *name);   // GL device for a name such as
 const char *VN_supraKey2SupraString(int device); // null: no key has this device
 int VN_isSupraModeValid(VN_TSupraMode mode);     // 1 while its keys are held
 int vn_isSelectMode();                           // 1 while the keys of SELECT are held
-void VN_SupraKeyDisable();                       // switches held-key modes off, for a command with its own loop
+void VN_SupraKeyDisable();                       // for a command with its own loop: no held-key modes
 void VN_SupraKeyEnable();                        // must be called on every way out of that loop
 int VN_fastKey(VN_Event *event); // 0: only for ESCAPEMODE, which the module handles; else 1: handled
 void VN_displayMessages(VN_TSupraMode mode); // shows the help of a mode; NIL: that of the module
@@ -175,7 +175,7 @@ void vn_toggleShown(VN_ShownPart part); // also redraws the views
 // Returns the mode that the held keys select. pressed: the key pressed last, 0: none. count: length of the mode's key
 // sequence
 VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count);
-void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated = false); // isRepeated: by auto-repeat, without help
+void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated = false); // isRepeated: auto-repeat, without help
 VN_TSupraMode vn_startsHeldMode(int pressed,
                                 const int keys[4]); // a mode that changes what clicks do, or NIL
 void vn_enterHeldMode(); // for keys that went down while a menu, a dialog or a command read the keyboard

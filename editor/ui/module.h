@@ -35,9 +35,9 @@ void VN_clientActivate(int module, int views);
 
 // ---- Ending the program
 
-void VN_serverClean();            // sends CLEAN to all other started modules
-void VN_serverExit(int signal);   // 0: normal end; can be used as a handler for signal()
-void VN_vantCleanup(int abnormal); // ends effects and releases display and keyboard; the caller ends the process
+void VN_serverClean();             // sends CLEAN to all other started modules
+void VN_serverExit(int signal);    // 0: normal end; can be used as a handler for signal()
+void VN_vantCleanup(int abnormal); // ends effects, releases display and keyboard; the caller ends the process
 
 // ---- Modes, which decide what clicks in the views do. 0: none
 
@@ -72,7 +72,7 @@ void VN_motionRefreshMulti(); // can be passed as `after`: updates the buttons o
 // Selects nodes, despite its name: the left button a node, the middle one a branch, the right one a tree
 void VN_ptsSelect(VN_Event *event, VN_SelectOper oper);
 
-void VN_setInterpDot(__VN_Model *model); // sets the check marks for shape and cluster interpolation; null: clears them
+void VN_setInterpDot(__VN_Model *model); // sets the marks for shape and cluster interpolation; null: none
 
 // ---- Queries with a fixed answer
 

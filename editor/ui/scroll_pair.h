@@ -27,8 +27,8 @@ struct VN_UiScrollPair {
     int32_t width, height;
     VN_Irect viewRect; // without the scroll bars
     float visibleW, visibleH;
-    float minX, minY, maxX, maxY; // of the content and the visible part together
-    float rangeX, rangeY;         // how far the view can move
+    float minX, minY, maxX, maxY;                           // of the content and the visible part together
+    float rangeX, rangeY;                                   // how far the view can move
     int32_t sliderLenX, sliderLenY, sliderPosX, sliderPosY; // in pixels; length 0: everything is visible
     int32_t travelX, travelY;                               // how far the slider can move
     int32_t dragStart;

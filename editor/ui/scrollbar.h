@@ -46,4 +46,4 @@ void VN_scrollbarPageUp(__VN_Scrollbar *bar, int notify);
 void VN_scrollbarPageDown(__VN_Scrollbar *bar, int notify);
 int VN_scrollbarIsVertical(__VN_Scrollbar *bar);
 void VN_scrollbarDraw(__VN_Scrollbar *bar, int front);
-void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event); // handles a press on the bar until the release
+void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event); // handles a press until the release

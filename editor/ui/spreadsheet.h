@@ -54,7 +54,7 @@ struct vn_TypedSum {
 vn_TypedSum vn_typedSum(std::string text, const std::string &shown);
 double vn_applySum(const vn_TypedSum &sum, double number); // division by 0 changes nothing
 
-enum class vn_SheetPart { NONE, ACROSS, DOWN, ROW_NUMBERS, HEADINGS, CELLS }; // ACROSS and DOWN are the scroll bars
+enum class vn_SheetPart { NONE, ACROSS, DOWN, ROW_NUMBERS, HEADINGS, CELLS }; // ACROSS, DOWN: scroll bars
 
 class vn_Sheet
 {
@@ -102,7 +102,7 @@ class vn_Sheet
     virtual void pick(vn_SheetPart, vn_CellPlace, int /*button*/, bool /*first*/) {}
 
   private:
-    static constexpr int ROW = 24;            // height of a row in pixels
+    static constexpr int ROW = 24; // height of a row in pixels
     void followSelection()
     {
         if (std::exchange(isSelectionOld, false))

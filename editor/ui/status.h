@@ -4,10 +4,10 @@
 
 void vn_statusDisplayInitPos(); // computes the positions of the fields; call before the first drawing
 
-void VN_displayMouse(const char *left, const char *middle, const char *right); // the same as VN_statusDisplayMouse
+void VN_displayMouse(const char *left, const char *middle, const char *right); // as VN_statusDisplayMouse
 void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
-void VN_statusDisplayPrompt(const char *first, const char *second);            // in the message field, not logged
+void VN_statusDisplayPrompt(const char *first, const char *second);            // in the message field
 void vn_statusDisplayUserLogin();                                              // "User: "
-void VN_statusDisplayCoordinates(const char *text);                            // does nothing: the field stays empty
+void VN_statusDisplayCoordinates(const char *text);                            // does nothing
 
 extern float VN_oldmouse1, VN_oldmouse2; // the pointer's acceleration at the start, restored at exit

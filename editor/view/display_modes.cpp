@@ -323,7 +323,7 @@ int VN_dispModeToggle(__VN_Grafport *view, int mode)
     }
 
     const bool isOverPicture = wanted == VN_DISPLAY_ROTO_W || wanted == VN_DISPLAY_ROTO_SH;
-    if (isOverPicture && !hasPictureBehind(view)) // checked first, so that the view stays as it is if the user cancels
+    if (isOverPicture && !hasPictureBehind(view)) // checked first: cancelling leaves the view as it is
         return 0;
 
     VN_cursorChange(VN_CURSOR_BUSY);

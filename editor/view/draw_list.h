@@ -17,7 +17,7 @@ void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *st
 
 // ---- Highlights: selected objects are drawn into planes above the others
 
-void VN_graflistHiliteData(VN_GrafList *list, void *data); // highlights the node of data in all views, at once
+void VN_graflistHiliteData(VN_GrafList *list, void *data); // highlights the node of data in all views
 void VN_clearSelect();                                     // in the current view
 void VN_myclearSelect();                                   // in all active views
 

@@ -112,7 +112,7 @@ void vn_windowGadjetAll(int frontBuffer);
 // Carries out a press on a view. event->code holds the mouse button. Afterwards event says what has to be redrawn, or
 // holds the press itself for the running module.
 void VN_viewSelect(VN_Canvas *unused, VN_Event *event, int x, int y);
-void VN_viewGrafportSelect(VN_Canvas *unused, VN_Event *event, int x, int y); // makes a VIEW event, or one of type 0
+void VN_viewGrafportSelect(VN_Canvas *unused, VN_Event *event, int x, int y); // makes a VIEW event, or type 0
 VN_ViewPart vn_viewPartAt(const __VN_Grafport *view, int x, int y);           // NONE: nothing there
 void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part,
                          __VN_Grafport *view); // for a part that is known already
@@ -124,7 +124,7 @@ void vn_waitForRelease(); // waits until the mouse button is released; the gadge
 
 // ---- Shared by several gadgets and menus
 
-void vn_windowTitleClick(__VN_Grafport *view, VN_Event *event); // changes the view's kind, or whether it is active
+void vn_windowTitleClick(__VN_Grafport *view, VN_Event *event); // changes the view's kind or active state
 void vn_windowZoomClick(__VN_Grafport *view, VN_Event *event);
 void vn_windowHiliteToggle(__VN_Grafport *view);
 
@@ -134,4 +134,4 @@ void VN_windowGhostMenu(__VN_Grafport *view); // greys the kinds that the view's
 
 int vn_windowPopupSchematic(__VN_Grafport *view);       // 1: changed
 int vn_windowPopupSprdSetup(__VN_Grafport *view);       // 1: changed
-const char *vn_windowModeText(const VN_Camera *camera); // what a schematic view shows; valid until the next call
+const char *vn_windowModeText(const VN_Camera *camera); // what a schematic view shows, until the next call

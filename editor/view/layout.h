@@ -37,7 +37,7 @@ enum {
 };
 enum { VN_ENTRY_INACTIVE = 9 }; // the entry below the kinds in the camera menu
 
-void VN_setCurrentCam(__VN_Grafport *view, int slot); // changes the kind of view, with its camera, rulers and settings
+void VN_setCurrentCam(__VN_Grafport *view, int slot); // changes the view's kind, camera, rulers and settings
 
 // Saves the view's settings in the slot of its present camera, and returns the slot's index.
 int vn_windowSaveSlot(__VN_Grafport *view);
@@ -53,12 +53,12 @@ void VN_showSceneCamera();
 
 // ---- Sizes. Nothing is drawn unless a comment says so
 
-void VN_windowSizeSet(__VN_Grafport *view, VN_Grafsize size); // views hidden by the former size are shown again
+void VN_windowSizeSet(__VN_Grafport *view, VN_Grafsize size); // shows the views that the former size hid
 void vn_windowSizeBack(__VN_Grafport *view);                  // back to normal size
 // Notes that the camera in a slot has its field of view for the view's present height. Call after the camera was read,
 // or after a change of height that is to change the scale.
 void vn_windowScaleHolds(const __VN_Grafport *view, int slot);
-void vn_windowHideCovered();                                  // hides the views that enlarged views cover
+void vn_windowHideCovered(); // hides the views that enlarged views cover
 
 void VN_windowZoomWin(__VN_Grafport *view);    // enlarges the view to the whole area
 void VN_unZoomWindowWin(__VN_Grafport *view);  // back to its former place

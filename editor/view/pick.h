@@ -36,7 +36,7 @@ void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int botto
 int VN_graflistHitSelection(__VN_Grafport *view, int *part);
 int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *part, __VN_GrafNode *node);
 
-int VN_graflistHitGrafnone(__VN_Grafport *view, __VN_GrafNode *node, int *polygon); // the polygon of a metaball system
+int VN_graflistHitGrafnone(__VN_Grafport *view, __VN_GrafNode *node, int *polygon); // of a metaball system
 int VN_splineHitSub(__VN_Grafport *view); // contour or patch line of the last selected node; -1: none
 
 // ---- Points. They are hit up to the hit size: a squared distance in pixels, 50 unless a command changes it

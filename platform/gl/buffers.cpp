@@ -263,7 +263,7 @@ void acbuf(int operation, float value)
     std::vector<uint32_t> row(static_cast<size_t>(to.stride));
     for (int y = to.box.bottom; y <= to.box.top && to.buffers; y++) {
         const size_t at = static_cast<size_t>(y) * to.stride + to.box.left;
-        const uint32_t *from = to.pixels[to.buffers - 1] + at; // the back buffer if both buffers are drawn into
+        const uint32_t *from = to.pixels[to.buffers - 1] + at; // the back buffer if both buffers are drawn
         for (int x = 0; x < to.box.width(); x++) {
             float *sum = &sums[(at + x) * 4];
             float returned[4];

@@ -17,7 +17,7 @@ class Extent
     ~Extent();
     Extent(const Extent &) = delete;
 
-    Box box;             // in the current window, slightly larger than what was drawn; empty: nothing was drawn
+    Box box;             // in the current window, slightly larger than the drawing; empty: nothing was drawn
     bool isKnown = true; // false: a part lies behind the eye or far outside the view
 
     // Call these under the lock. The point is in clip space; Points are in the caller's coordinates

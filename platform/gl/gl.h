@@ -55,7 +55,7 @@ struct Image {
     uint32_t at(int x, int y) const { return pixels[static_cast<size_t>(y) * width + x]; }
 };
 
-int canvas(int width, int height); // opens a window that is not on the screen and gets no input; makes it current
+int canvas(int width, int height); // opens and selects a window that isn't on the screen and gets no input
 Image image(int win);              // the visible pixels of the window and its children, all planes combined
 
 // ---- Configuration: takes effect at gconfig(), which keeps all other state and, where it can, the picture ----
@@ -145,8 +145,8 @@ void getmatrix(float matrix[4][4]);
 void multmatrix(const float matrix[4][4]);
 void translate(float x, float y, float z);
 void scale(float x, float y, float z);
-void rot(float degrees, char axis);                                                 // axis: 'x', 'y', 'z'
-void lookat(float ex, float ey, float ez, float ax, float ay, float az, int twist); // twist in tenths of a degree
+void rot(float degrees, char axis); // axis: 'x', 'y', 'z'
+void lookat(float ex, float ey, float ez, float ax, float ay, float az, int twist); // twist: 1/10 degrees
 
 void ortho2(float left, float right, float bottom, float top);
 void ortho(float left, float right, float bottom, float top, float zNear, float zFar);
@@ -244,7 +244,7 @@ void color(int index);
 int getcolor();
 void writemask(int mask);
 int getwritemask();
-void mapcolor(int index, short red, short green, short blue); // of the planes of the present draw mode; shown at once
+void mapcolor(int index, short red, short green, short blue); // of the draw mode's planes; shown at once
 void getmcolor(int index, short *red, short *green, short *blue);
 
 void RGBcolor(short red, short green, short blue); // clamped to 0..255
@@ -322,19 +322,19 @@ enum : int { TV_MODULATE = 257, TV_DECAL = 259 };
 void texdef2d(int number, int components, int width, int height, const void *pixels, int unused,
               const float *properties);
 void texbind(int unused, int number); // 0: off
-void texround(float s, float t);      // the period after which a picture begins anew on a closed surface; 0: none
+void texround(float s, float t);      // period after which a picture repeats on a closed surface; 0: none
 void tevdef(int number, int unused, const float *properties);
 void tevbind(int unused, int number);
 void texgen(int coordinate, int mode, const float *properties); // 0: off, 1: on, 4: selects the sphere map
-void fogvertex(int mode, const float *properties);              // 0: off, 1: on, 3: sets start, end, red, green, blue
+void fogvertex(int mode, const float *properties);              // 0: off, 1: on, 3: sets range and colour
 void displacepolygon(float offset); // 1: pushes polygons back so that lines on them stay visible; 0: ends it
-void sinkpolygon(float steps);      // of coinciding polygons the one with the fewest steps is visible; 0: ends it
+void sinkpolygon(float steps);      // if polygons coincide, the one with the fewest steps is visible; 0: off
 
 // ---- Pixels of the window, corners included ----
 
 void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels); // in index planes: the low bits
 int lrectread(int x1, int y1, int x2, int y2,
-              uint32_t *pixels); // returns the number of pixels read; pixels outside the window stay as they are
+              uint32_t *pixels); // returns the number of pixels read; pixels outside the window are unchanged
 void rectzoom(float x, float y); // for lrectwrite
 void readsource(int source);     // 0: the buffer drawn into, 1: the front buffer
 int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels); // visible pixels of the SCREEN
@@ -400,17 +400,17 @@ void drawlater(void (*draw)());
 
 // Functions that wait throw NoInput (no_input.h) if no more input can come, since there is no display.
 bool inputPossible(); // check this before a question to the user; if false, take the harmless answer
-bool inputAwaited(); // the program waits for input, or has never read any. Safe from any thread, needs no lock
-bool isFree(); // no call is running. For signal handlers: the layer would wait for ever for a call that they interrupt
+bool inputAwaited();  // the program waits for input, or has never read any. Thread-safe, needs no lock
+bool isFree(); // no call is running. For signal handlers, which would block on a call that they interrupt
 
 void qdevice(int device); // MOUSEX, MOUSEY: queues an entry whenever the pointer moves
 void unqdevice(int device);
-void tie(int button, int valuator1, int valuator2); // queues both values behind each entry of the button; 0, 0: ends it
+void tie(int button, int valuator1, int valuator2); // queues both values after button entries; 0, 0: ends it
 int qread(short *value);                            // returns the device; waits for an entry
-int qtest();                                        // returns the device of the first entry; 0: the queue is empty
+int qtest();                                        // returns the device of the first entry; 0: none
 void qreset();
 void qenter(int device, int value); // read before all waiting entries of devices
-int qcontrol(int command, int inCount, const short *in, int outCount, short *out); // QC_; returns < 0 if refused
+int qcontrol(int command, int inCount, const short *in, int outCount, short *out); // QC_; < 0: refused
 enum : int { QC_GETKEYWARP = 21, QC_SETKEYWARP = 22, QC_GETMOUSEWARP = 31, QC_SETMOUSEWARP = 32 };
 
 // The present state, whatever is in the queue.

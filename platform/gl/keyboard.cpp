@@ -59,7 +59,7 @@ void Keyboard::readSimple(xkb_context *context, xcb_connection_t *display)
     const std::unique_ptr<xcb_get_keyboard_mapping_reply_t, decltype(&free)> reply(
         xcb_get_keyboard_mapping_reply(display, cookie, nullptr), free);
     const std::unique_ptr<xkb_keymap, Release> usual(
-        xkb_keymap_new_from_names(context, nullptr, XKB_KEYMAP_COMPILE_NO_FLAGS)); // has the position of each key
+        xkb_keymap_new_from_names(context, nullptr, XKB_KEYMAP_COMPILE_NO_FLAGS)); // has all key positions
     if (!reply || !usual)
         return;
 
@@ -141,7 +141,7 @@ void Keyboard::take(int code, bool down, uint16_t now)
     if (!state)
         return;
     uint32_t layout = now >> LAYOUT & 3;
-    if (isSimple && now & XCB_MOD_MASK_5 && !third) { // this modifier stands for AltGr and for the second layout
+    if (isSimple && now & XCB_MOD_MASK_5 && !third) { // stands for AltGr and for the second layout
         now &= uint16_t(~XCB_MOD_MASK_5);
         layout = 1;
     }

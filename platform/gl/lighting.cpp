@@ -69,7 +69,7 @@ void lmdef(int kind, int number, int count, const float *properties)
         Light l;
         float ambient[3], spot[2] = {l.exponent, l.spread};
         understood = readProperties(properties, count,
-                                    {{AMBIENT, 3, ambient}, // ignored: the lighting model has the ambient light
+                                    {{AMBIENT, 3, ambient}, // ignored: the lighting model has it
                                      {LCOLOR, 3, l.colour},
                                      {POSITION, 4, l.position},
                                      {SPOTDIRECTION, 3, l.direction},

@@ -32,8 +32,8 @@ bool invert(const Matrix &a, Matrix &inverse);      // false: singular, and `inv
 
 Matrix translation(float x, float y, float z);
 Matrix turn(int a, int b, double cosine, double sine); // turns axis a towards axis b
-Matrix frustum(float left, float right, float bottom, float top, float zNear, float zFar); // no extent may be 0
-Matrix viewing(float ex, float ey, float ez, float ax, float ay, float az, double twist);  // twist in radians
+Matrix frustum(float left, float right, float bottom, float top, float zNear, float zFar); // extents aren't 0
+Matrix viewing(float ex, float ey, float ez, float ax, float ay, float az, double twist); // twist in radians
 
 // A box of pixels, inclusive; empty if right < left.
 struct Box {

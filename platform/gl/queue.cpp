@@ -27,7 +27,7 @@ struct Report {
     bool endsDrag() const { return kind == BUTTON && !b && isMouseButton(a); }
 };
 
-static constexpr int64_t MOST_QUESTIONS = 10000000; // after this many, a loop that never reads counts as endless
+static constexpr int64_t MOST_QUESTIONS = 10000000; // with more, a loop that never reads is endless
 
 static struct Input {
     std::deque<Entry> posted, waiting; // `posted` has the entries of callers, which are read first
@@ -44,7 +44,7 @@ static struct Input {
     int askedFor = 0; // x or y of the pointer, if the other one wasn't queried yet; else 0
     struct {
         bool isAhead = false; // the pointer has moved since the drag last read its position
-        int questions = 0;    // whether the button is down, since the press or the last reading of the position
+        int questions = 0;    // whether the button is down, since the press or the last read of the position
         int waited = 0;       // queries of any kind since the last report was handled
         std::chrono::steady_clock::time_point since; // the time of the first of these queries
     } drag;

@@ -258,7 +258,7 @@ struct Waiting {
     std::list<Coverage> coverages; // the last used one first
     std::vector<uint32_t> covered; // memory for making one
     std::vector<Run> runs =
-        std::vector<Run>(1); // the first run is for single calls; runs beyond nbRuns are empty and kept for later
+        std::vector<Run>(1); // the first run is for single calls; runs beyond nbRuns are kept for later
     size_t nbRuns = 1;
     std::vector<ArrayDraw> arrays; // drawn after the runs
     size_t nbInArrays = 0;         // number of triangles in `arrays`
@@ -407,7 +407,7 @@ bool reachesInto(const Box &target, const Box &viewport, const Space &reach, int
 
 // ---- Figures ----
 
-void settleShape(Window &window, Shape &shape); // transforms the vertices given so far, with the present state
+void settleShape(Window &window, Shape &shape); // transforms the vertices so far, with the present state
 Vertex settleVertex(Window &window, float x, float y, float z);
 
 void drawOpenLine(Window &window, Shape &shape); // draws the new vertices; more may follow
@@ -424,7 +424,7 @@ void drawPointArrays(Window &window);
 bool batchIsOpen();
 // Adds a line to an open batch (PointBatch); false: the line has to be drawn now
 bool joinBatch(Window &window, const Shape &shape);
-bool cutLine(Vertex &a, Vertex &b);              // cuts the line where it leaves the view; false: nothing is left
+bool cutLine(Vertex &a, Vertex &b);              // cuts the line at the edge of the view; false: nothing left
 int lengthOf(const Spot &from, const Spot &end); // in pixels
 
 // A piece of a line. phase: the length of the line before it, in pixels

@@ -20,7 +20,7 @@ class ShownPixels
 
     void resize(xcb_connection_t *display, size_t pixels);
     uint32_t *data() { return pixels; } // call finishReading() before changing them
-    void finishReading();               // waits until the display has read all pixels that it was asked to read
+    void finishReading();               // waits until the display has read all requested pixels
 
     uint32_t sharedWith() const { return segment; } // the display's number for the memory; 0: not shared
     void noteReading();                             // call after asking the display to read the changes

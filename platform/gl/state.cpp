@@ -182,7 +182,7 @@ static void composeOwn(const Window &window, int y, int left, int count, uint32_
         else if (isExact)
             for (int i = 0; i < count * fine.detail; i++)
                 row[i] = colour(normal[i]);
-        else if (fine.detail == 2 && window.detail == 1) // like the general case below, but faster for the usual sizes
+        else if (fine.detail == 2 && window.detail == 1) // like the general case below, but faster
             for (int i = 0; i < count; i++)
                 row[2 * i] = row[2 * i + 1] = colour(normal[i]);
         else

@@ -118,7 +118,7 @@ struct StencilTest {
 // For each pixel, the sinking polygon last seen there (sinkpolygon). Two such polygons are compared by their depths
 // before they sank. Steep polygons sink deeper, so the depths afterwards would show what lies behind along their edges
 struct Sunk {
-    int32_t left = -1; // the pixel's depth after this polygon; if it differs now, something else was drawn since
+    int32_t left = -1; // the pixel's depth after this polygon; if it has changed, something else was drawn
     int32_t depth = 0; // depth of the polygon before it sank
     float sink = 0;
     float step = 0;  // depth of one step of this polygon

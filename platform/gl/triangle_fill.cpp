@@ -143,7 +143,7 @@ class Filler
     // tolerance: a surface seen edge-on has a large depth range in each pixel, which must not count for others.
     bool isSeen(int32_t z, double step, int32_t there, const Sunk &other) const
     {
-        if (other.left != there || there == FARTHEST) // something else was drawn since, or the window was cleared
+        if (other.left != there || there == FARTHEST) // other drawings since, or the window was cleared
             return sunk(z) <= there;
         if (other.surface == to.surface)
             return z <= other.depth;

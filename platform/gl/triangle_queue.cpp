@@ -25,7 +25,7 @@ int presentTarget(Window &window)
             to.fog = window.fog && window.viewing;
             to.fogColour = window.fogColour;
         }
-        to.displace = window.displace * static_cast<float>(window.grain()); // slopes are measured in stored pixels
+        to.displace = window.displace * static_cast<float>(window.grain()); // slopes are in stored pixels
         to.sink = window.sink;
         to.surface = window.surface;
         to.isPerspective = frameOf(window).approach != 0;
@@ -246,7 +246,7 @@ namespace
 struct Part {
     const ArrayDraw *draw;
     size_t first, from, end; // first: number of the array's first corner among the shared corners
-    bool isSmall = false;    // only the visible cells are drawn: a bit in `cells` for each CELL_SIZE triangles
+    bool isSmall = false;    // draws only the visible cells: a bit in `cells` for each CELL_SIZE triangles
     uint64_t cells = ~uint64_t{0};
 };
 } // namespace

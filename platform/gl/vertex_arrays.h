@@ -19,7 +19,7 @@ struct Arrays {
     };
     std::span<const Vertex> vertices;
     std::span<const uint32_t> corners; // three vertices for each triangle
-    float min[3] = {1}, max[3] = {-1}; // bounding box, so that arrays outside the view cost nothing; min > max: unknown
+    float min[3] = {1}, max[3] = {-1}; // bounding box, to skip arrays outside the view; min > max: unknown
 
     // The bounding box of successive triangles, and the range of their vertices: `end` is excluded
     struct Reach {

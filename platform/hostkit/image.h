@@ -42,6 +42,6 @@ class DK_Image
 
     DK_IRect2 rect;
     std::unique_ptr<uint32_t[], Free> pixels;
-    mutable bool isCleared = false; // clearing waits for the first read, since most images are replaced before
+    mutable bool isCleared = false; // clearing waits for the first read: most images are replaced before
     bool filled = false;
 };

@@ -52,11 +52,11 @@ class DK_Tool
     virtual int set(const char *setting, const char *value);
     virtual std::string
     whyUseless(const char *setting) const; // why a setting has no effect at present; empty: it has one
-    virtual int open(); // loads what the settings name, and takes over its own settings; 0: not everything was loaded
+    virtual int open(); // loads what the settings name, takes over its own settings; 0: something is missing
     virtual std::vector<std::string> inputNames() const; // values for "input"
 
     // For hosts that keep images, and ask before settings are lost
-    virtual std::vector<std::string> picturesInUse() const; // files that its last image used, besides its inputs
+    virtual std::vector<std::string> picturesInUse() const; // files used by the last image, except inputs
     virtual std::string chosen(); // a text that changes whenever the user changes a setting
 
     // ---- Inputs, called legs, in the order in which the tool made them ----
@@ -85,8 +85,8 @@ class DK_Tool
         bool operator==(const Part &) const = default;
     } wantedPart;
 
-    int discards = 0, durations = 0; // counters, which a host that keeps images or ranges compares with its own
-    int begins = 0; // how often other content replaced all settings and inputs by its own
+    int discards = 0, durations = 0; // counters that a host compares if it keeps images or ranges
+    int begins = 0;                  // how often other content replaced all settings and inputs by its own
     int clears = 0; // how often the user deleted all inputs. Without this, missing inputs may come back
     int loads = 0;  // how often content was loaded, which makes earlier messages about it obsolete
 
@@ -101,7 +101,7 @@ class DK_Tool
     static void popProgress();
     static const std::vector<Progress> &progress();
     static void (*progressShown)(float done); // set by the host, called at each update; may be null
-    static bool (*isUnwanted)(); // set by the host: true stops the present frame; null: never
+    static bool (*isUnwanted)();              // set by the host: true stops the present frame; null: never
 
   private:
     struct Leg {

@@ -19,8 +19,8 @@ class DK_ToolGUI
     virtual ~DK_ToolGUI() = default;
 
     virtual Widget create(Widget parent, Widget) = 0;                       // returns the panel's top widget
-    virtual void update() = 0;                                              // shows the tool's present settings
-    virtual Widget createExtraTabs(int, Widget, Widget) { return nullptr; } // returns a second page; null: none
+    virtual void update() = 0;                                              // shows the present settings
+    virtual Widget createExtraTabs(int, Widget, Widget) { return nullptr; } // a second page; null: none
     virtual void graphicChange(DK_Graphic *, int) {}
     virtual void animParamChange(DK_AnimParam *, int) {}
     virtual void canvasButtonPress(DK_Canvas &, const DK_IVector2 &) {}

@@ -100,9 +100,9 @@ Widget FileDialog::createDialog(Widget parent)
     Arg arguments[] = {{const_cast<char *>(XmNdialogStyle), XmDIALOG_FULL_APPLICATION_MODAL},
                        {const_cast<char *>(XmNautoUnmanage), False},
                        {const_cast<char *>(XmNdeleteResponse), XmDO_NOTHING},
-                       {const_cast<char *>(XmNresizePolicy), XmRESIZE_GROW}, // a short list must not shrink it
+                       {const_cast<char *>(XmNresizePolicy), XmRESIZE_GROW}, // short lists must not shrink it
                        {const_cast<char *>(XmNlistVisibleItemCount), 14},
-                       {const_cast<char *>(XmNtextColumns), 78}, // the list of folders gets a quarter of this width
+                       {const_cast<char *>(XmNtextColumns), 78}, // the list of folders gets a quarter of it
                        {const_cast<char *>(XmNpathMode), XmPATH_MODE_RELATIVE}};
     const Widget dialog =
         XmCreateFileSelectionDialog(parent, const_cast<char *>(name()), arguments, XtNumber(arguments));

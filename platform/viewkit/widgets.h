@@ -27,9 +27,9 @@ bool isGround(Widget widget); // whether clicks on the widget do nothing
 
 Widget column(Widget parent, const char *name); // children one below the other, as wide as the column
 Widget row(Widget parent, const char *name);    // children side by side
-Widget grid(Widget parent, const char *name, int columns); // equal cells, filled column by column
-Widget form(Widget parent, const char *name); // laid out by the functions at the end
-Widget page(Widget parent, const char *name); // a form with a margin
+Widget grid(Widget parent, const char *name, int columns);        // equal cells, filled column by column
+Widget form(Widget parent, const char *name);                     // laid out by the functions at the end
+Widget page(Widget parent, const char *name);                     // a form with a margin
 Widget frame(Widget parent, const char *name, const char *title); // for one child; title may be null
 
 Widget label(Widget parent, const char *name, const char *text);
@@ -61,7 +61,7 @@ bool takeTyped(Widget container);   // from all enabled fields inside; false: on
 bool isTyping(Widget container);    // whether the user is typing in one of the fields inside
 void forgetTyped(Widget container); // lets setText replace what was typed in the fields inside
 
-Widget shownText(Widget parent, const char *name, int columns, const char *help); // for reading and copying only
+Widget shownText(Widget parent, const char *name, int columns, const char *help); // to read and copy only
 std::string text(Widget field);
 void setText(Widget field, const std::string &text); // leaves the field alone while the user types there
 void selectAll(Widget field);                        // so that typing replaces the text

@@ -15,7 +15,7 @@ void vn_cusShowValues(__VN_Dialog *dialog, custom_value_struct *first,
 void vn_cusTakeValues(VN_CustomDialog *dialog); // reads the values from the items
 
 bool vn_cusBeginsWith(const VN_Scroll *item, const char *symbol);
-int vn_cusFieldOf(const __VN_Dialog *dialog, const VN_Scroll *button); // the text field that a button fills; 0: none
+int vn_cusFieldOf(const __VN_Dialog *dialog, const VN_Scroll *button); // the text field of a button; 0: none
 
 // ---- Fields with names of elements
 

@@ -5,7 +5,7 @@
 
 // Shared by the sources of effects in shared objects
 
-enum VN_CusAnswer { VN_CUS_FINE = 0, VN_CUS_FATAL = 95, VN_CUS_STOP = 124 }; // results of functions and callbacks
+enum VN_CusAnswer { VN_CUS_FINE = 0, VN_CUS_FATAL = 95, VN_CUS_STOP = 124 }; // of functions and callbacks
 
 inline bool vn_cusIsRefusal(int answer)
 {
@@ -14,7 +14,7 @@ inline bool vn_cusIsRefusal(int answer)
 
 // ---- Elements
 
-int vn_cusLineStart(const int32_t *occurrences, int line);                   // index of the line's first element
+int vn_cusLineStart(const int32_t *occurrences, int line);                   // of the line's first element
 int vn_cusMakeLines(VN_CustomDsoData *data, int nbArguments, int nbResults); // without elements; 0: no memory
 int vn_cusMakeOperatorLines(
     custom_effect_list_struct *effect); // as many as its operator has, and one for the icon

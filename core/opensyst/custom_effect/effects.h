@@ -37,8 +37,8 @@ custom_effect_list_struct *vn_cusFindRegistered(const __VN_CustomStatus *module,
 }
 
 custom_effect_list_struct *vn_cusInstancesOf(int scene,
-                                             const __VN_CustomStatus *module); // returns the first; null: none
-void vn_cusRetireOperator(const char *module, const char *effect);             // allows a new operator of that name
+                                             const __VN_CustomStatus *module); // the first; null: none
+void vn_cusRetireOperator(const char *module, const char *effect);             // its name can be used again
 void vn_cusUnload(custom_effect_list_struct *effect); // deletes its description, which must not be in use
 void vn_cusAddNbPostDefFX(int change);                // for the current scene
 bool vn_cusIsDso(const custom_effect_list_struct *effect); // false: it has a program
@@ -69,7 +69,7 @@ void vn_cusRelateInputs(
 
 // Applies a kept result of an effect's program (vn_CusKeptAnswers). Returns false if the program has to be called.
 bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time);
-void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time); // keeps the present state as the result
+void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time); // stores the present state
 
 // Applies an effect to the selection. dialog 1: the user sets its values. *instance becomes the new instance, or null.
 // Returns a negative number on failure.

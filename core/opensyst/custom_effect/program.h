@@ -31,7 +31,7 @@ class EffectProgram
 
   private:
     EffectProgram() = default;
-    bool waitFor(short sending); // until data can be sent or read; false: time is up, or the program has ended
+    bool waitFor(short sending); // until data can be sent or read; false: time is up, or the program is gone
     bool takeAnswer();
     ssize_t read(char *data, size_t size);
 

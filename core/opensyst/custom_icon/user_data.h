@@ -31,7 +31,7 @@ void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy);
 
 // Returns all settings that are saved with the icon: the values, the curves, and whether the effect is active.
 std::string vn_iconSettings(__VN_Model *icon);
-std::string vn_iconSettingsAt(__VN_Model *icon, int frame);             // with the values of the curves at this frame
+std::string vn_iconSettingsAt(__VN_Model *icon, int frame);             // with the values at this frame
 void vn_iconSetSettings(__VN_Model *icon, const std::string &settings); // removes what isn't in the settings
 
 // Reads the block CUSB: models and tags in the order of the commands, with the values wherever they were sent to the

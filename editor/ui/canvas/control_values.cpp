@@ -45,7 +45,7 @@ float vn_get_ctrl_values(int group, int axis)
 static std::string formatted(float value)
 {
     char text[64];
-    snprintf(text, sizeof text, "%.4f", std::fabs(value) < 0.00005f ? 0.0 : double(value)); // avoids "-0.0000"
+    snprintf(text, sizeof text, "%.4f", std::fabs(value) < 0.00005f ? 0.0 : double(value)); // no "-0.0000"
     const size_t point = strcspn(text, ".,");
     text[std::max<size_t>(8, point)] = '\0';
     const size_t length = strlen(text);

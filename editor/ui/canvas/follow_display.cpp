@@ -97,7 +97,7 @@ class WindowsOn
 static void followDialogs(int right, int up, bool otherLetters)
 {
     const auto isOnViews = [](const __VN_Dialog &dialog) { return dialog.window == VN_sysid; };
-    if (std::ranges::any_of(VN_systemDialog, isOnViews)) { // their pictures would stay behind in the pop-up planes
+    if (std::ranges::any_of(VN_systemDialog, isOnViews)) { // they would leave traces in the pop-up planes
         gl::drawmode(gl::PUPDRAW);
         gl::color(0);
         gl::clear();

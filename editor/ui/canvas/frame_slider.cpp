@@ -38,7 +38,7 @@ struct Box {
 struct SliderLayout {
     Box back, outline, number;
     int markBase, markTop, markHalf;
-    int start, length; // position of the mark at the first frame, and its distance to the mark at the last one
+    int start, length; // position of the mark at the first frame, and distance to that at the last one
     int pointerOrigin;
 };
 // In pixels, for the normal and for the small font

@@ -14,7 +14,7 @@ void vn_colorBoxDisplay();
 void vn_colorBoxHide();
 extern uint32_t VN_canvasMask;
 constexpr uint32_t COLOUR_BOX_SHOWN = 0x20; // this bit of VN_canvasMask: the colours are shown
-int vn_colorBoxFnd(int x, int y); // returns the swatch, from 0
+int vn_colorBoxFnd(int x, int y);           // returns the swatch, from 0
 void vn_colorBoxSelect(int swatch, int highlight);
 
 // ---- Mode box: the target and the way of transformations
@@ -26,9 +26,9 @@ void vn_modeBoxActivate(int row, int value); // row 0 target, 1 scale, 2 rotate,
 
 // ---- Frame slider
 
-void vn_fsliderInitPos();                       // computes positions for the present screen size
+void vn_fsliderInitPos();                     // computes positions for the present screen size
 extern int32_t VN_statusLen, VN_statusRight2; // = 940, 135; length and origin of the slider
-void VN_setTimeline(int x);                     // handles a drag by the user; changes VN_frameCurrent
+void VN_setTimeline(int x);                   // handles a drag by the user; changes VN_frameCurrent
 
 // ---- Positions of the boxes, which the screen pages don't define
 

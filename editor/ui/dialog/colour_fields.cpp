@@ -95,7 +95,7 @@ vn_InRgb::~vn_InRgb()
 void vn_swatchDraw(__VN_Dialog *dialog, int item, const VN_RGBA &colour)
 {
     const VN_Scroll *swatch = vn_dialogItem(dialog, item);
-    if (!swatch || !swatch->visible || !vn_dialogOfItem(swatch)) // the dialog is being filled but not shown yet
+    if (!swatch || !swatch->visible || !vn_dialogOfItem(swatch)) // the dialog isn't shown yet
         return;
     const vn_DialogDrawing drawing(swatch);
     if (!VN_rgbmode)

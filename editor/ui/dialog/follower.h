@@ -12,7 +12,7 @@ class vn_DialogFollower
     ~vn_DialogFollower();
 
     void follow(int item);
-    void showAnimation(void *source, VN_DialogSource kind); // shows the animated values of this object; null: of none
+    void showAnimation(void *source, VN_DialogSource kind); // shows this object's animated values; null: none
 
   private:
     __VN_Dialog *dialog;

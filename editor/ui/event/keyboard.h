@@ -16,7 +16,7 @@ void VN_keyboardToCar(int key, int shift, int caps, char *character); // '?' for
 // Returns the keys that were held before the next entry of the queue, as in _VN_supraKeysequence; unused places are -1
 void vn_getKeySequence(int keys[4]);
 bool vn_heldModeWaits(); // the next entry presses a key that changes the meaning of the clicks after it
-void vn_setMnemonicMode(int type);   // VN_mnemonicsTypes: letters choose from the panel while Alt or Ctrl is held
+void vn_setMnemonicMode(int type); // VN_mnemonicsTypes: letters choose from the panel with Alt or Ctrl
 
 // Auto-repeat is off while the program has the keyboard; vn_restoreRepeat restores the user's setting
 void vn_disableRepeat();

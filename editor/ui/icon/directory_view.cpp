@@ -173,7 +173,7 @@ int VN_dirViewOpenDir(VN_DirView *view, const char *path)
         return -1;
     }
 
-    const std::string directory = path; // a copy, since `path` may belong to the view or to an icon that is freed now
+    const std::string directory = path; // a copy: `path` may belong to the view or an icon freed now
     vn_iconEnvFreeIcons(env);
     vn_iconEnvInitTidy(env);
     vn_iconEnvSetName(env, directory.c_str());

@@ -9,9 +9,9 @@ __VN_IconEnv *vn_iconEnvMake(const char *name, VN_Irect place, VN_RGB background
                              VN_RGB highlight, void *userData);
 void vn_iconEnvFree(__VN_IconEnv **env);
 
-int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env); // returns the window over the item, or -1
+int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env); // returns the window, or -1
 void vn_iconEnvClose(__VN_IconEnv *env);
-void vn_iconEnvLayOut(__VN_IconEnv *env); // call before using positions, since the window moves with its dialog
+void vn_iconEnvLayOut(__VN_IconEnv *env); // call before using positions: the window moves with the dialog
 void vn_iconEnvSetName(__VN_IconEnv *env, const char *text);
 void vn_iconEnvDrawSoon(__VN_IconEnv *env); // draws at most 20 times a second
 __VN_Icon *vn_iconEnvHandleEvent(__VN_IconEnv *env, VN_Event *event);

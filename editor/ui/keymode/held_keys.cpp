@@ -261,7 +261,7 @@ void vn_supraSetMenuShortcuts()
     static constexpr struct {
         VN_TSupraMode mode;
         const char *command;
-        const char *heldFor = nullptr; // what the mouse does while the key is held; by itself such a key does nothing
+        const char *heldFor = nullptr; // what the mouse does while the key is held; the key itself is idle
     } entries[] = {
         {VN_KEYMODE_SELECT, "toggle selection", "click"},
         {VN_KEYMODE_DELETE, "delete selection", "click"},

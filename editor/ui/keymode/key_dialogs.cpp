@@ -16,7 +16,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
 
-using enum dialogs::quick_keys::Item; // for both dialogs; LAST restores the factory keys, or deletes a quick key
+using enum dialogs::quick_keys::Item; // for both dialogs; LAST: factory keys, or deletes a quick key
 
 static constexpr size_t LABEL_WIDTH = 40;
 

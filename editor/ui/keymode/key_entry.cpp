@@ -174,7 +174,7 @@ int KeyEntry::run()
     while (const VN_Event *event = VN_dialogHandleEvent(dialog)) {
         int item = event->code;
         if (event->type == VN_EVENT_DIALOG_NONE)
-            item = item == -1 ? itemOfKey(event->value) : -1; // a typed key; or the press of a button, which is ignored
+            item = item == -1 ? itemOfKey(event->value) : -1; // a typed key; presses of a button are ignored
         else if (item == OK || item == CANCEL || item == OK_AND_SAVE)
             return item;
         if (item < FIRST_KEY || item > LAST_KEY || VN_getStateGhost(dialog, item) == VN_STATE_GHOSTED)

@@ -38,7 +38,7 @@ VN_DirectKey *vn_quickKey(int key); // null for a wrong index; valid until a qui
 void vn_quickKeysClear();
 void vn_quickKeyDelete(int key);
 void vn_quickKeyShow(const VN_DirectKey &key,
-                     const char *text); // shows the text beside the menu entries that the key chooses; "": removes it
+                     const char *text); // shows the text beside the menu entries of the key; "": removes it
 
 void vn_learnDirectKey(); // the user does something, then chooses keys that will repeat it
 

@@ -318,7 +318,7 @@ static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &eve
         return transforms ? vn_transformationName(VN_activeCanvas->transformGroup) : "";
     }
     const char *name = mode->text;
-    if (!name || !*name) // modes without a text, such as in the curve editor, where each button does something else
+    if (!name || !*name) // modes without a text, such as in the curve editor
         name = event.code == gl::LEFTMOUSE     ? mode->left
                : event.code == gl::MIDDLEMOUSE ? mode->middle
                                                : mode->right;

@@ -152,7 +152,7 @@ struct Difference {
 static std::vector<int> formerNumbers(const vn_Seen &before, const vn_Seen &now)
 {
     std::vector<int> numbers(now.nodes.size(), -1);
-    std::unordered_map<const __VN_GrafNode *, int> others; // indices from the first difference of the lists on
+    std::unordered_map<const __VN_GrafNode *, int> others; // indices from the first difference on
     for (size_t i = 0; i < numbers.size(); ++i) {
         if (others.empty() && i < before.nodes.size() && before.nodes[i].node == now.nodes[i].node) {
             numbers[i] = int(i);

@@ -81,8 +81,8 @@ class LinePicker
   private:
     // An end of a line
     struct End {
-        int32_t number; // below 0: there is no point
-        int sides = 0;  // one bit for each side of the box that the point lies beyond
+        int32_t number;        // below 0: there is no point
+        int sides = 0;         // one bit for each side of the box that the point lies beyond
         bool isPlaced = false; // the point is inside the box and has a valid position
         Spot spot = {};
     };

@@ -150,7 +150,7 @@ using Paint =
 static void sortIntoBands(Part &part, const Places &places, int height, int bandHeight)
 {
     const int margin = part.draw->size;
-    std::vector<std::pair<int, int>> rows(part.size(), {INT_MAX, INT_MIN}); // stored, since sort() needs them twice
+    std::vector<std::pair<int, int>> rows(part.size(), {INT_MAX, INT_MIN}); // stored, as sort() reads twice
     for (size_t i = 0; i < rows.size(); i++) {
         auto &[low, high] = rows[i];
         if (!part.draw->course) {
