@@ -4,8 +4,8 @@
 
 #include "core/system/vector_operators.h"
 
-// The area vector of a closed polygon by Newell's method, in single precision. It is perpendicular to the polygon,
-// points to the side from which the corners turn left, and is twice as long as the polygon's area is large.
+// The area vector of a closed polygon by Newell's method, in single precision. It is perpendicular to the polygon, and
+// points to the side from which the corners turn left. Its length is twice the polygon's area.
 inline VN_Vector vn_areaNormal(const std::vector<VN_Vector> &polygon)
 {
     VN_Vector sum{};

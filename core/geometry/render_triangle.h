@@ -38,7 +38,7 @@ struct VN_RVertex {
 struct tn {
     VN_RVertex *vertex[3];
     __VN_Material *material;
-    int32_t elemIndex;    // during a frame: of its model; in the same place, the highest rank is visible
+    int32_t elemIndex;    // index of the model's element
     uint16_t renderFlags; // VN_RenderFlag
-    uint16_t rank;        // during a frame: the model's rank; in the same place, the highest is visible
+    uint16_t rank;        // during a frame: decides which of coinciding models is on top (one_place.h)
 };

@@ -94,7 +94,8 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
     return 1;
 }
 
-// Sums up the tetrahedra between the origin and the triangles of each polygon.
+// Sums up the tetrahedra between the origin and the triangles of each polygon. Each triangle must count once: with
+// other weights for quadrilaterals, the centre of a mixed mesh far from the origin would be wrong.
 void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
 {
     double volume = 0, parts = 0;

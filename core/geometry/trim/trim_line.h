@@ -12,7 +12,7 @@ struct VN_trimLine {
     int32_t dir;                   // -1: counter-clockwise, a boundary; 1: a hole; 0: not set
     VN_trimData *first;            // owned linked list; the last point repeats the first
     VN_trimData *last;             // new points are inserted after this one; it may be any point of the list
-    double uMin, vMax, uMax, vMin; // aggregate initialisation needs this order, so set them by name
+    double uMin, vMax, uMax, vMin; // the order is unusual, so set these by name
 };
 
 // Flags of points where a line crosses the border of its surface or runs along it
