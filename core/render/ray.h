@@ -32,8 +32,8 @@ struct VN_Ray {
 constexpr float vn_leastShare = 1.0f / 1024;
 
 // Tests whether a ray hits a triangle between the distances tmin and ray->t. Returns 0 for a hit, which is stored in
-// the ray, and 2 for a miss. `from`, the triangle that the ray leaves, is always missed. Edges belong to their
-// triangles
+// the ray, and 2 for a miss. A ray through an edge or a corner hits. `from`, the triangle that the ray leaves, is
+// always missed
 int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin);
 
 // The same for an eye ray, whose 1 / t is the slice's key. Returns 1 for a HIT and 2 for a miss; *met is the triangle

@@ -40,8 +40,8 @@ struct alignas(64) vn_TriangleBlock {
 };
 static_assert(sizeof(vn_TriangleBlock) == 320);
 
-// Triangles have consecutive indexes, although they are scattered in memory: each page holds adjacent ones. The last
-// page of a model may be shorter
+// A page of triangles that are adjacent in memory. Indexes of triangles run through all pages, with vn_pageSize of them
+// for each. The last page of a model may be shorter, so some indexes are unused
 struct vn_TrianglePage {
     tn *triangles;
     int32_t count;

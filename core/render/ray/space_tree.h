@@ -52,8 +52,8 @@ void vn_fileTracedTriangles();
 // Rays to lights begin at this distance, so that they don't hit the surface that they leave, nor one that lies on it
 constexpr float vn_rayMargin = 0.0001f;
 
-// Reflected and refracted rays begin almost at their start: at an edge, the next face of a glass may be that near.
-// Surfaces that coincide with the start are recognized by their position (vn_distance)
+// Reflected and refracted rays can hit other surfaces from this distance on: at an edge, the next face of a glass may
+// be that near. Surfaces that coincide with the start are recognized by their position (vn_distance)
 constexpr float vn_sightMargin = 1e-6f;
 
 // Finds the nearest hit of a ray that leaves the triangle `from`: returns 1 and stores it in the ray; 0: the ray leaves
