@@ -85,7 +85,7 @@ struct ByteWriter {
     void patch32(size_t at, uint32_t value);
 };
 
-// Decodes a whole file. False: the file has another format or can't be used.
+// Decodes a whole file. False: the file has another format or can't be used; readForeign shows a message.
 using PictureDecoder = std::function<bool(ByteReader &in, VN_Picture *picture)>;
 using PictureEncoder = std::function<bool(ByteWriter &out, const VN_Picture &picture)>;
 
