@@ -15,7 +15,7 @@ bool vn_fieldIsInteger(const VN_TextEdit *edit);
 void vn_fieldSetNumber(__VN_Dialog *dialog, int item,
                        float value); // truncated in fields for integers
 
-extern int32_t VN_texwidth;                 // width of a character in pixels; depends on the screen size
+extern int32_t VN_texwidth;                 // = 9; width of a character in pixels, by the screen
 int vn_fieldColumns(const VN_Scroll *item); // number of characters that fit into the text edit
 void vn_fieldScrollToCursor(VN_Scroll *item);
 
