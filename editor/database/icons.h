@@ -24,8 +24,8 @@ int VN_dbListHandleIconEvent(__VN_Dialog *dialog, VN_ElemDict *dict, VN_ElemList
 void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index); // the slider beside item index + 1
 
 // Entries are counted from 0.
-int VN_dbListIconGetSel(__VN_Dialog *dialog, int item);                       // the first one, or -1
-int VN_dbListIconSetSel(__VN_Dialog *dialog, int item, int entry, int value); // selects only this; -1: none
+int VN_dbListIconGetSel(__VN_Dialog *dialog, int item);                       // first selected, or -1
+int VN_dbListIconSetSel(__VN_Dialog *dialog, int item, int entry, int value); // selects only this; -1: refused
 void vn_dbListShowSelectedIcon(__VN_Dialog *dialog, int item);                // scrolls to the selected icon
 
 // Returns the entries that a layout (VN_Scroll::attachment) shows, without a copy. Null: no layout, *count is unchanged

@@ -14,7 +14,7 @@ class LiveConnections
 {
   public:
     explicit LiveConnections(_vn_Chns &setup);
-    ~LiveConnections(); // without keep(), restores the values from before the run
+    ~LiveConnections(); // restores former values; after keep() only those that got no new ones
     LiveConnections(const LiveConnections &) = delete;
 
     // Returns false if no connection can run or if they form a cycle, and tells the user. Only selected objects are
@@ -47,7 +47,7 @@ class LiveConnections
     void endRefining(size_t passes, bool isWhole);
 
     void keep();                // turns the passes into keys. Former curves become snapshots
-    std::string silent() const; // channels that never sent a value; "": none
+    std::string silent() const; // channels that never sent a value, as "glove.thumb and 2 more"; "": none
 
   private:
     struct Sample {

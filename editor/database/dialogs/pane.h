@@ -47,7 +47,7 @@ class VN_DbPane
     VN_ElemDict *const dict;
     VN_DbInfo *db;
     int level = VN_DBLEVEL_DATABASES, chapter;
-    int onlyChapter = -1;  // if set, the user can choose no other chapter
+    int onlyChapter = -1;  // if set, databases open right at this chapter, and no other can be chosen
     bool hasParent = true; // has rows that lead to the level above
 
     VN_ElemList *list() const;     // the elements or files shown; null on the levels above

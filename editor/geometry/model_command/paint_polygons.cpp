@@ -22,7 +22,7 @@
 namespace
 {
 struct Pixel {
-    double x, y, w; // distance in a perspective view, else 1
+    double x, y, w; // w: distance in a perspective view, else 1
 };
 
 struct PickedPolygon {
