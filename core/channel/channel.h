@@ -144,7 +144,7 @@ void VN_chnSetValue(_vn_ChnDrvRef *driver, int dof, float value);
 void VN_chnActivateSelection(int on); // switches the connections of the selected objects on or off
 void vn_chnCalibrateReset(int selectedOnly);
 
-// Creates the setup if there is none
+// Reading creates the setup if there is none; without one, writing does nothing
 void VN_getChnMenuState(int *capture, int *control, int *frameRate, int *viewTools);
 void VN_setChnMenuState(int capture, int control, int frameRate, int viewTools);
 

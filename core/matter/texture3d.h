@@ -41,7 +41,7 @@ struct __VN_Texture3D {
     float ambient;           // = .75
     float diffuse;           // = 1
     float specular, reflection, transparency, spareFactorA, roughness;
-    float spareFactorB;      // = 1 (0 in the template)
+    float spareFactorB;      // = 1 (0 in VN_defaultTxt3d)
     float renderFactors[8];  // frame: the eight above, in this order
     __VN_UDF *udf;           // owned, a single instance
     int16_t displacement;    // file code 35

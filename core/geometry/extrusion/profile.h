@@ -65,7 +65,7 @@ void vn_makeCap(VN_Polygon *polygon, const vn_Profile &profile, bool reversed, V
 }
 
 // The limit for the polygons of a solid. It is VN_nbPolMax for solids that the user makes. Solids that are only updated
-// after their curves have a much higher limit, since a render doesn't know with which VN_nbPolMax they were made
+// because their curves changed have a much higher limit: a render doesn't know the VN_nbPolMax of their maker
 int64_t vn_mostPolygonsOfSolid();
 class vn_SolidFollows // while an object lives, the higher limit holds on this thread
 {
