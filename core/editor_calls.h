@@ -36,69 +36,74 @@ struct vn_VisibleLine;
 struct VN_StructColSliders;
 struct VN_Textlist;
 
-// What the core calls of the editor: it tells that something has changed, and asks the user. Programs without an editor link
-// core/no_editor.cpp in its place, where nothing is shown and every question is cancelled. Whoever adds a line lets the core ask
-// the editor.
+// All functions of the editor that the core calls: to report changes, and to ask the user. Programs without an editor
+// link core/no_editor.cpp instead, where nothing is shown and every question is cancelled. No other function of the
+// editor may be called from the core.
 
-// ---- The user is asked
+// ---- Questions to the user
 
-// A question of two to four buttons and three lines, or a notice of one button and three or five lines. returnCancels: Return
-// means the button that changes nothing. The pressed button from 0, -1 not shown. core/system/question.h has functions for all
+// Asks a question with two to four buttons and three lines, or shows a notice with one button and three or five lines.
+// returnCancels: Return chooses the button that changes nothing. Returns the number of the button, from 0, or -1 if it
+// couldn't be shown. core/system/question.h has functions for all of these
 int vn_ask(std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
            bool returnCancels = false);
 
-// 0 cancelled; frees and replaces both texts
+// Asks for a name. Frees both texts and replaces them by the user's. 0: cancelled
 int vn_dialogGetName(const char *title, char **prefix, char **name);
 
-// 1 the list of databases has changed; create 0 links an existing one
+// Lets the user choose a database. create 0: links an existing one. 1: the list of databases has changed
 int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **current, VN_ChapIds *chapters,
                          int create);
 
-// several: one of many, without prefix; 2 when the user stops them all
+// Asks for an element's name to save it. several 1: it is one of many, which have no prefix. 2: the user doesn't want
+// to save any more of them
 int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
 
-// Models or lights by their names; of lights, those that nodes of these types show. A new list, or null
+// Lets the user choose models or lights by their names. `lights`: the types of nodes whose lights are listed. Returns a
+// new list, or null
 VN_Textlist *VN_dialogSelectElements(int chapter, const std::vector<VN_GrafType> &lights, const char *names,
                                      int *confirmed);
 
-// A click on an object in a view. abortButtons: bits of the buttons that end it. Null: given up, *event may wait
+// Waits for a click on an object in a view. abortButtons: bits of the buttons that end this. Null: the user has ended
+// it, and *event may hold the next event
 __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
 
-// How the points of an envelope are given to joints, which may change VN_AssgnJntsDefNb. levels: how deep the skeleton
-// goes, and what the user makes of it; null: it is bound already
+// Asks how the points of an envelope are assigned to joints; this may change VN_AssgnJntsDefNb. *levels: the depth of
+// the skeleton, which the user may change; null if the model is bound already
 VN_AssMthd vn_askAssignment(int *levels);
 
-int vn_askProjection(); // VN_T2D_, from which a mesh gets the coordinates of its texture; 0 none
-void vn_nurbsFourSidedDialog(__VN_FourSidedData **data); // a new record with the choice, also after a cancel
-// Drags the sub-region of VN_defaultControl, in a picture of that many pixels; 0 cancelled
+int vn_askProjection(); // asks how to project a texture, to make a mesh's coordinates from it: VN_T2D_, or 0 for none
+void vn_nurbsFourSidedDialog(__VN_FourSidedData **data); // gives a new record with the user's choice, even if cancelled
+// Lets the user drag the sub-region of VN_defaultControl, for a picture of this size; 0: cancelled
 int VN_doSubregion(int width, int height);
 
-// 1 OK, -1 cancelled, 0 and -2 an effect failed: test > 0; the last two may be null
+// Opens the dialog of an effect or shader. 1: OK, -1: cancelled, 0 and -2: an effect failed, so test for > 0. `shader`
+// and `description` may be null
 int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description);
 
-// scope 1 the model's textures, 0 its material's. texture null: by selection; else what the user makes of it is appended to the
-// chain, of solid ones stands in *out
+// Opens the dialog of a texture. scope 1: textures of the model; 0: of its material. texture null: uses the selection.
+// Else new textures are appended to the chain, or for solid textures put into *current
 void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_LclMap **current);
 void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out);
 
-// ---- Does the user want to stop?
+// ---- Interrupts by the user
 
-bool vn_isPressed(int button); // now, on mouse or tablet
+bool vn_isPressed(int button); // whether a button of mouse or tablet is down now
 
-// For work that can be stopped: a mouse button or Escape is down, or its press waits, however short it was
+// For work that can be stopped: whether a mouse button or Escape is down, or was pressed, however briefly
 bool vn_wasPressed(int key);
 
-int VN_mouseInterrupt();              // 1: a mouse or tablet press waits
-int vn_wantsToInterrupt();            // a drawing of the scene that takes long
-bool vn_isKeyHeld(int key);           // now
-void vn_forgetInput();                // what was pressed until now means nothing else
-int VN_abortion();                    // 1 while the user presses what stops a render, without any question
-bool vn_userStops(int useStatusLine); // asks whether to stop a render, there or over the picture
+int VN_mouseInterrupt();              // 1: a press of a mouse or tablet button is waiting
+int vn_wantsToInterrupt();            // whether to stop drawing a scene that takes long to draw
+bool vn_isKeyHeld(int key);           // whether the key is down now
+void vn_forgetInput();                // drops all input that is waiting
+int VN_abortion();                    // 1 while the user presses the keys that stop a render; asks nothing
+bool vn_userStops(int useStatusLine); // asks whether to stop a render, in the status line or over the picture
 
-// ---- How far the work is
+// ---- Progress
 
-// Without a screen on standard error, unless a host shows progress (VN_tellsProgress); silent while bit 0 of
-// VN_cusDsoGetRefreshFlag is clear
+// Without a screen, progress goes to standard error, unless a host shows it (VN_tellsProgress). Nothing is shown while
+// bit 0 of VN_cusDsoGetRefreshFlag is clear
 void VN_dialogInProgressOpen(const char *title);
 void VN_dialogInProgressSet(const char *label, float percent); // 0 to 100
 void VN_dialogInProgressSetTexts(const char *title, const char *label);
@@ -106,41 +111,43 @@ int VN_dialogInProgressIsOpen();
 void VN_dialogInProgressRedraw();
 void VN_dialogInProgressClose();
 
-void vn_showDrawn(); // what was drawn until now can be seen, also while nobody asks for input
+void vn_showDrawn(); // sends drawings to the screen now, instead of when the program waits for input
 void vn_ringBell();
 void VN_cursorChange(int shape); // VN_CursorShape
-void VN_showActivity();          // next busy shape, at most once a second; callable from inner loops
+void VN_showActivity();          // next shape of the busy cursor, at most once a second; cheap enough for inner loops
 void VN_stopActivity();          // normal cursor
 
-// ---- The scene has changed
+// ---- Changes of the scene
 
-// Marks views; null: all active ones, whatever they show. VN_REFRESH_ bits, without VN_REFRESH_ALL only selected nodes. What
-// else the functions below are asked for, as both buffers, comes by itself
+// Marks views to be drawn again; null: all active ones, whatever they show. flags: VN_REFRESH_ bits; without
+// VN_REFRESH_ALL only selected nodes are drawn
 void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
 void vn_refreshSelected();                  // selected nodes
 void vn_refreshAll();                       // all nodes
-void vn_refreshViews();                     // with grid and axes
+void vn_refreshViews();                     // also grid and axes
 void vn_refreshFcurves();                   // views of f-curves
-void vn_unselectAll();                      // and draws all nodes
-void vn_camRefreshViews(VN_Camera *camera); // that show it
+void vn_unselectAll();                      // also draws all nodes again
+void vn_camRefreshViews(VN_Camera *camera); // views that use this camera
 
-// Draws what is marked: where frames play, and before something is drawn over it. False: nothing was
+// Draws all marked views now: called while frames play, and before something is drawn over a view. False: nothing was
+// marked
 bool vn_refreshNow();
 
-void vn_showEvaluated(int nodes); // the scene is at its frame. VN_REFRESH_ALL, or 0 for the selection
-void VN_flashObject(__VN_GrafNode *node, int unused); // up to a second
+void vn_showEvaluated(int nodes); // after the scene was evaluated for its frame. VN_REFRESH_ALL, or 0 for the selection
+void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
 
-// An object isn't shown as it was, at any frame. By whoever marks models, displays or a step of undo; from any thread
+// Call this when an object looks different at any frame, after marking models or displays, or for undo; from any thread
 void vn_fastPlaySceneChanged();
 
-// (null, -1, 1) after any change of the animation. A view whose camera was moved notices that by itself
+// Drops kept frames of playback. Call it with (null, -1, 1) after any change of the animation. Views notice a moved
+// camera by themselves
 void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
 void VN_fastPlayDeleteAll(
-    __VN_Grafport *view); // frees what is kept of frames; null: of all views, hidden ones too
+    __VN_Grafport *view); // frees the kept frames of a view; null: of all views, also hidden ones
 
-void VN_fcvScrollBuild(); // name lists, after any change of the editor's curves; nothing while VN_scngl is null
+void VN_fcvScrollBuild(); // builds the lists of names after the set of edited curves has changed; needs VN_scngl
 
-// Sheets: runs the view's query; shows other values; follows the scene's selection; builds all anew
+// Spreadsheets: run the view's query; show changed values; follow the scene's selection; build everything again
 void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int redraw);
 void VN_sprdRefreshSprdView(__VN_Grafport *view);
 void VN_sprdUpdateSelect();
@@ -149,94 +156,96 @@ void VN_sprdAllContentDispose();
 // ---- Panels and status area
 
 void VN_refreshCounter();       // after each change of selection or transformation
-void VN_modeBoxRefresh();       // what is lit in it
+void VN_modeBoxRefresh();       // shows which modes are on
 void VN_playboxUpdate();        // shows VN_frameStart and VN_frameEnd
-void VN_fsliderDraw(int frame); // marks the frame
+void VN_fsliderDraw(int frame); // marks the frame on the time slider
 void VN_buttonOff(int group);
 void VN_buttonKeepHilite(int group); // a group's id, not a control's
 
-// Label and colour of the kind, a mark when the log holds news, and the end of the text where it is too long
+// Shows a message with the label and colour of its kind, and a mark if the log has unread messages. Of a text that is
+// too long, the end is shown
 void vn_statusDrawMessage(const char *text, int kind, int unread);
 void VN_mdlStatusMessages(); // prompts of the current mode
 
-// What the mouse buttons do. The texts are kept, not copied: literals only
+// Shows what the mouse buttons do. The texts aren't copied: pass literals only
 void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);
 
 // ---- Menus
 
-// By their ids: one table for each module, one for the views. Others are in none
+// Menus are registered under their ids, in a table for each module and one for the views
 void vn_menuRegister(__VN_Menu *menu);
 void vn_menuForget(const __VN_Menu *menu);
 
-void vn_menuFit(__VN_Menu *menu); // its size, and where the shortcuts stand
+void vn_menuFit(__VN_Menu *menu); // computes its size and the place of the shortcuts
 void vn_popupPrepared(__VN_Menu *menu, int x,
-                      int y); // its upper corner, with its submenus; it stays on the screen
+                      int y); // its upper corner. Shows it with its submenus, and keeps it on the screen
 
-// Sets the check marks of all entries that do this, in every module. Commands have their names from rsrc/ui/menus.txt
+// Sets the check marks of all entries for this command, in every module. rsrc/ui/menus.txt has the names of commands
 void vn_markCommand(const char *command, int on);
 
-// ---- Items of dialogs, whose values have changed
+// ---- Items of dialogs whose values have changed
 
-__VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open one, or null
+__VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open dialog that contains it, or null
 void VN_scrollDraw(VN_Scroll *item);
-void VN_scrollTextEditDraw(VN_Scroll *item, int active);                        // 1 with cursor and selection
-void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw); // bar at the number in text
-VN_RGBA vn_colSliderGet(VN_StructColSliders *group);                            // RGB in any colour model
+void VN_scrollTextEditDraw(VN_Scroll *item, int active);                        // active 1: with cursor and selection
+void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw); // moves the bar to the number in `text`
+VN_RGBA vn_colSliderGet(VN_StructColSliders *group);                            // RGB, whatever the sliders' colour model
 void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour);
-void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y); // a __VN_Textnode::drawMark
-void vn_cropViewFree(VN_CropView *view);                              // record and pictures
+void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y); // for __VN_Textnode::drawMark
+void vn_cropViewFree(VN_CropView *view);                              // frees the record and its pictures
 
-// Lists to read. The second shows elements, with a sentence that names the chapter: 14 still in use, 71 unused, 76 users
-void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title); // it stays the caller's
+// Show lists. The second one lists elements, below a sentence that names the chapter: 14 still in use, 71 unused, 76
+// users
+void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title); // the caller still owns the list
 void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
                      const char *title);
 
-// ---- Views. Steps from null to the first; 0 behind the last
+// ---- Views. The functions with "Next" step from null to the first view, and return 0 behind the last
 
 int VN_windowGetNext(__VN_Grafport **view);
 int VN_windowGetNextVisible(__VN_Grafport **view);
-int VN_windowGetNextActive(__VN_Grafport **view);     // visible ones that take part in refreshes
+int VN_windowGetNextActive(__VN_Grafport **view);     // only visible views that take part in refreshes
 void VN_windowGetHilite(__VN_Grafport **view);        // the one that the user has marked, or null
-void VN_windowViewGetHilite(__VN_Grafport **view);    // null and a message when it doesn't show the scene
-__VN_Grafport *VN_windowCamActive(int viewType);      // first active one of a VN_ViewType, or null
-bool vn_showsScene(const __VN_Grafport *view);        // not f-curves, schematic, dope sheet or spreadsheet
-int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 1 changed, 0 inactive or refused
+void VN_windowViewGetHilite(__VN_Grafport **view);    // the same; null, with a message, if it doesn't show the scene
+__VN_Grafport *VN_windowCamActive(int viewType);      // the first active view of a VN_ViewType, or null
+bool vn_showsScene(const __VN_Grafport *view);        // false for f-curves, schematic, dope sheet and spreadsheet
+int VN_dispModeToggle(__VN_Grafport *view, int mode); // mode: VN_DisplayType. 1: changed; 0: view inactive, or refused
 
-void VN_windowResetAll();   // plain views, before a scene or setup is read
-void VN_windowRestoreAll(); // after it: the screen follows the records
+void VN_windowResetAll();   // resets the views before a scene or setup is read
+void VN_windowRestoreAll(); // shows the views as the records say, after a scene or setup was read
 
-void vn_useMouseSettings(bool speedToo); // vn_mouse (core/database/mouse_settings.h), of the display
+void vn_useMouseSettings(bool speedToo); // applies vn_mouse (core/database/mouse_settings.h) to the display
 
-// ---- What the setup file keeps of the screen
+// ---- The screen in the setup file
 
-void vn_windowLayoutRead(FILE *file);  // one WINDOW_LAYOUT block
-void vn_windowLayoutWrite(FILE *file); // the active module and a block for each view
+void vn_windowLayoutRead(FILE *file);  // reads one WINDOW_LAYOUT block
+void vn_windowLayoutWrite(FILE *file); // writes the active module, and a block for each view
 
 // ---- Pictures of renders
 
-void VN_menuwindow(__VN_Dialog *dialog); // closes their window, back to the main one; null outside dialogs
+void VN_menuwindow(__VN_Dialog *dialog); // closes the pictures' window and returns to the main one; null outside dialogs
 
-// VN_ren's, in the middle of the screen
+// The window for pictures of VN_ren, in the middle of the screen
 void VN_openRenderWindow(VN_RenControl *control);              // for a sequence. Sets `fborgx` and `fborgy`
-void VN_closeRenderWindow(const VN_RenControl *control);       // when the former opened it
-void vn_showRow(int row, const std::vector<uint32_t> &pixels); // packed
-void vn_showFrameNumber(int frame, int field);                 // above it; field 0: a whole frame
-void vn_tellIfReduced(const VN_RenControl &control); // on the status line, once the program's window is back
+void VN_closeRenderWindow(const VN_RenControl *control);       // if VN_openRenderWindow has opened one
+void vn_showRow(int row, const std::vector<uint32_t> &pixels); // packed pixels
+void vn_showFrameNumber(int frame, int field);                 // above the picture; field 0: a whole frame
+void vn_tellIfReduced(const VN_RenControl &control); // in the status line, once the program's window is back
 
-// Those of the external tracer, while they come
+// Pictures of the external ray tracer, while it sends them
 void vn_openTracedPicture(int width, int height);
-void vn_dimTracedPicture(); // the next one comes over it
+void vn_dimTracedPicture(); // before the next picture is drawn over it
 void vn_labelTracedPicture(int frame, int field);
 void vn_showTracedPart(const VN_Irect &part,
-                       const uint32_t *pixels); // both corners included; packed, from the bottom row up
-void vn_waitAtTracedPicture(); // tells that it is done, and stays until a mouse button or Escape is pressed
+                       const uint32_t *pixels); // `part` includes both corners. Packed pixels, from the bottom row up
+void vn_waitAtTracedPicture(); // tells that the picture is done, and waits for a mouse button or Escape
 
-// A drawing of lines, in a view
+// Draws lines in a view
 void vn_drawVisibleLines(const __VN_Grafport *view, const std::vector<vn_VisibleLine> &lines);
-void vn_waitAtDrawing(); // until a mouse button is pressed
+void vn_waitAtDrawing(); // waits for a mouse button
 
 void vn_tellOverPicture(const char *text, int seconds);
-void vn_waitForClick(); // so that a finished picture can be looked at
+void vn_waitForClick(); // lets the user look at a finished picture
 
-void vn_siriusSetMatrix();              // live video: its matrix into the texture matrix
-void vn_siriusResetMatrix(int texture); // and back; acts for 1 only
+void vn_siriusSetMatrix();              // live video: loads its matrix as the texture matrix
+void vn_siriusResetMatrix(int texture); // restores the texture matrix, if `texture` is 1

@@ -1,4 +1,5 @@
-// Stands in for the editor in programs that have none. Whoever adds a line here lets the core ask the editor.
+// Stands in for the editor in programs that have none: the functions of core/editor_calls.h, which show nothing here
+// and cancel every question.
 
 #include "core/deform/envelope.h"
 #include "core/editor_calls.h"

@@ -1,4 +1,4 @@
-// The texture paint tool, as texture editors and modules call it
+// Opens the texture paint tool for texture editors and modules
 
 #include "editor/paint.h"
 
@@ -18,7 +18,7 @@
 
 namespace
 {
-// A texture on a model shows what an editor has made of it, for as long as this lives.
+// While an object of this class exists, the texture on the model shows the edited one.
 class Shown
 {
   public:
@@ -45,7 +45,7 @@ class Shown
     __VN_LclMap *former;
 };
 
-// A copy of a new texture is on the model for as long as this lives.
+// While an object of this class exists, the model has a copy of a new texture.
 class Worn
 {
   public:
@@ -77,12 +77,12 @@ class Worn
     __VN_LclMap *&current() { return material ? material->lastTexture2D : model->gTxt; }
 
     __VN_Model *const model;
-    __VN_Material *const material; // null: it is the model's own
+    __VN_Material *const material; // null: the texture belongs to the model itself
     __VN_LclMap *formerCurrent;
 };
 } // namespace
 
-// Without a selection pictures alone are painted.
+// Without a selected model, only pictures are painted.
 static bool findSelected(__VN_Model **model)
 {
     __VN_GrafNode *node = nullptr;
@@ -94,7 +94,7 @@ static bool findSelected(__VN_Model **model)
     return isFit;
 }
 
-// What was done to it while it was on the model
+// Takes over what was changed in the texture while the model had it
 static bool take(__VN_LclMap *texture, const __VN_LclMap &shown, bool isSaved)
 {
     if (isSaved)
@@ -123,7 +123,7 @@ int VN_paint(__VN_Model *model, __VN_LclMap *texture, __VN_LclMap *shownTexture,
         return 0;
     const bool isSaved = paint(model, texture, shownTexture, global, attach);
 
-    // The files of pictures in use may have changed.
+    // The files of textures' pictures may have changed, so cached pictures are dropped.
     VN_globalMapListDelete();
     VN_deleteImageMapElems(vn_currentDict());
     VN_globalMapListBuild();

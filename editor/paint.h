@@ -3,8 +3,9 @@
 struct __VN_LclMap;
 struct __VN_Model;
 
-// The texture paint tool: painting on the pictures of a model's textures and on the model itself, with an undo list for
-// each picture.
+// The texture paint tool, which paints on the pictures of a model's textures, also on the model itself. Each picture
+// has its own undo list.
 
-// 1 saved; texture: the copy painted; attach: it is not on the model yet; null: selected model
+// Returns 1 if pictures were saved. model null: the selected model. texture: a copy that is being edited; attach 1: the
+// model doesn't have it yet
 int VN_paint(__VN_Model *model, __VN_LclMap *texture, __VN_LclMap *shownTexture, int global, int attach);

@@ -8,37 +8,37 @@ struct VN_ElemDict;
 struct VN_Event;
 struct VN_SprdSetup;
 
-// The spreadsheet view on the screen. Queries and setups stand in core/database/spreadsheet.h.
+// The spreadsheet view. core/database/spreadsheet.h has its queries and setups.
 
-void VN_sprdSheetAction(VN_Event *event); // a press in a sheet
-void vn_sprdShowButtons();                // what the mouse does in one
+void VN_sprdSheetAction(VN_Event *event); // handles a press in a sheet
+void vn_sprdShowButtons();                // shows what the mouse buttons do in a sheet
 
 // ---- The setup of a view
 
-void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int redraw); // 0 to 12, else nothing
+void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int redraw); // setup: 0 to 12; others do nothing
 
-// 0 unknown, the view keeps its setup
+// 0: there is no such setup, and the view keeps its own
 int VN_spdRestoreSprdsheetByName(VN_ElemDict *dict, __VN_Grafport *view, const char *fullName);
 
-void VN_sprdSetupDialogue(VN_SprdSetup *setup); // options
+void VN_sprdSetupDialogue(VN_SprdSetup *setup); // the options
 
-// Columns, or sort keys; group in and out, may be null
+// Lets the user choose columns, or with `sort` the sort keys. *group is read and written; `group` may be null
 void VN_sprdSprdSetupDialogue(VN_SprdSetup *setup, int *group, int sort);
-void VN_sprdQueryDialogue(VN_SprdSetup **setup);            // OK changes the setup in place
-int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group); // one query as a formula; 1 it was replaced
+void VN_sprdQueryDialogue(VN_SprdSetup **setup);            // "OK" changes the setup in place
+int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group); // edits a query as an expression; 1: it was replaced
 
 // ---- What is in it
 
-// What a view reads again when the scene changes
+// Which cells a view updates when the scene changes
 enum VN_SprdUpdate : int32_t { VN_SPRD_ON_REQUEST, VN_SPRD_ALL_CELLS, VN_SPRD_SELECTED_CELLS };
 
 void VN_sprdSetSprdDirty(__VN_Grafport *view);
 void VN_sprdUpdateViewContent(__VN_Grafport *view); // before drawing
 void vn_spdViewDraw(__VN_Grafport *view, int unused, int front);
-void VN_spdViewSizeNew(__VN_Grafport *view); // its frame changed
+void VN_spdViewSizeNew(__VN_Grafport *view); // call this when the view's frame has changed
 
-// The elements of the selected cells, or of all rows, are selected in the scene
+// Selects in the scene the elements of the selected cells, or of all rows
 void VN_sprdSprdSelectElems(__VN_Grafport *view, int all);
 void VN_sprdSprdDeselectElems(__VN_Grafport *view, int all);
 
-void vn_sprdWriteResultContent(__VN_Grafport *view); // as a text file
+void vn_sprdWriteResultContent(__VN_Grafport *view); // writes the sheet as a text file
