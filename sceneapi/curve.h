@@ -7,15 +7,16 @@ struct QLN_DVector;
 struct QLN_Elem;
 struct QLN_Scene;
 
-// Curves, whether they are splines (spline.h) or NURBS curves (nurbs_curve.h). Parameters count the segments of a spline
-// from 0; those of a NURBS curve are its knots.
+// Curves, whether they are splines (spline.h) or NURBS curves (nurbs_curve.h). Parameters count the segments of a
+// spline from 0; those of a NURBS curve are its knots.
 
 int QLN_curveGetClosed(const QLN_Scene *scene, const QLN_Elem *el, short *closed); // 4 no curve
 int QLN_curveGetLength(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index,
                        float *length);
 
-// nbRequested points along the curve, `distance` apart, from the parameter `start` on, in a QLN_CoordSys. An open curve
-// may end earlier and gives fewer points: *nbvtx
+// nbRequested points at equal distances along the curve, in a QLN_CoordSys. `start` is the way along the curve to the
+// first point, `distance` the length from the first to the last. If an open curve ends before, there are fewer points
+// with nearly the same spacing: *nbvtx
 int QLN_curveGetSamples(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index, float start,
                         float distance, int coordsys, int nbRequested, QLN_DVector *vtx, int *nbvtx);
 

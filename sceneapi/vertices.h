@@ -20,8 +20,8 @@ struct __VN_Model;
 int QLN_modelGetVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                          int count, QLN_DVector *vertices);
 
-// The handles of spline keys move into their points. 27: shape 0, which the other shapes are blended into, can't be
-// changed
+// Both handles of a spline key move to the place of its point. 27: shape 0, which the other shapes are blended into,
+// can't be changed
 int QLN_modelSetVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                          int count, const QLN_DVector *vertices);
 
@@ -61,6 +61,7 @@ int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int co
 int qln_modelGetCtrlVerticesByIndices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which,
                                       int index, int count, const int *indices, QLN_SubElem *ctrlVertices);
 
-int qln_makeTextureVertices(const QLN_Scene *scene, __VN_Model *model); // texture coordinates for the existing triangles
+// Makes texture coordinates for the existing triangles
+int qln_makeTextureVertices(const QLN_Scene *scene, __VN_Model *model);
 int qln_meshGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                             int count, const int *indices, QLN_SubElem *vertices);
