@@ -37,8 +37,8 @@ class ChildProcess
     double processorTime() const; // in seconds, of the program and all processes that it has started
     void stop(); // asks the program and all processes that it has started to end, and kills them after two seconds
 
-    // Stops all programs of this process, which is about to end: later calls that start or wait for one block. Callable
-    // from any thread
+    // Stops all programs of this process, which is about to end: from then on, calls that start a program or wait for
+    // one don't return. Callable from any thread
     static void stopAll();
 
   private:

@@ -34,8 +34,8 @@ extern float vn_chunkReadVersion;    // of the model, shape or cluster file bein
 // is null or has 80 bytes, and may come back without a 0 at its end.
 int VN_dbfileReadBinHeader(FILE *file, float *version, char *comment);
 
-// The tag of a text file, or -1 if there is none: the stream is back where it was then. The version is -1 if none
-// follows the tag.
+// The tag of a text file, or -1 if there is none: the stream is back where it was then. The version is -1 if there is
+// no tag, or if no version follows it.
 int VN_dbfileReadAscHeader(FILE *file, float *version, int unused);
 
 // Write headers. 1: done, 0: failed. A null comment is "No comment...".

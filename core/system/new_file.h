@@ -51,8 +51,8 @@ class NewFile
     bool waitsForDisk = false;
 };
 
-// While an object of this class exists, its thread creates no new file with the same contents as an older one. `keep`
-// returns true all the same.
+// While an object of this class exists, its thread creates no new file if that would have the same contents as the
+// older file named here. `keep` returns true all the same.
 //
 //     const UnlessRepeated older("car.1-0.hrc");
 //     ... write car.2-0.hrc ...
@@ -129,7 +129,8 @@ class AllOrNone
     AllOrNone(const AllOrNone &) = delete;
     AllOrNone &operator=(const AllOrNone &) = delete;
 
-    void keep(const std::function<bool(const std::string &path)> &isNeeded = {}); // isNeeded: others may have begun to use a file
+    // isNeeded: tells which superfluous files others have begun to use; these stay
+    void keep(const std::function<bool(const std::string &path)> &isNeeded = {});
 
     // Deletes files that aren't needed any more, or leaves that to the thread's AllOrNone if there is one
     static void removeSuperfluous(const std::vector<std::string> &paths);

@@ -14,8 +14,9 @@ class ThreadTeam;
 // that are kept by piece (first / piece) have the same order everywhere. Choose pieces that take a tenth of a
 // millisecond or more.
 //
-// The work uses the caller's scene (VN_procData). If such work calls this function, everything runs on its own thread.
-// Exceptions in the work reach the caller after all threads have stopped, and so do messages if there is a screen.
+// The work uses the caller's scene (VN_procData). If such work calls this function again, that call runs all its pieces
+// on the calling thread. Exceptions in the work reach the caller after all threads have stopped, and so do messages if
+// there is a screen.
 void VN_parallelFor(int64_t count, int64_t piece,
                     const std::function<void(int64_t first, int64_t last)> &work);
 

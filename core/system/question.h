@@ -50,7 +50,7 @@ class vn_KeptAnswers
     static int ask(const std::string &about, const std::function<int()> &question, int changing = -2);
     static void add(const std::string &about, int answer); // an answer that follows from another one, as from "All"
 
-    static void interrupt(); // treats the work as a question does; for anything else that takes as long
+    static void interrupt(); // calls beforeEach; for anything else that takes as long as a question
 
   private:
     class Use;

@@ -23,8 +23,8 @@ class Temporary
     void remove();                                   // with all its contents
     void release();                                  // keeps it on the disk: it has another name now
 
-    // Removes all temporary files of this process, which is about to end: later calls that create or remove one block.
-    // Callable from any thread
+    // Removes all temporary files of this process, which is about to end: from then on, calls that create or remove a
+    // temporary file don't return. Callable from any thread
     static void removeAll();
 
   private:

@@ -21,9 +21,9 @@ extern constinit thread_local VN_ProcData VN_threadRecord;
 // the same scene.
 using VN_ThreadFunction = void (*)(void *argument);
 
-// Returns an id above 0, or -1 on failure. Priority 1 runs after the caller's thread, -1 before it if the system allows
-// that; other values are limited to these. The caller waits for the end, or polls VN_mrthreadIsAlive, and then calls
-// VN_mrthreadDestroy.
+// Returns an id above 0, or -1 on failure. The new thread has a lower priority than the caller's for 1, the same for 0,
+// and a higher one for -1 if the system allows that; other values are limited to these. The caller waits for the end,
+// or polls VN_mrthreadIsAlive, and then calls VN_mrthreadDestroy.
 int VN_mrthreadCreate(VN_ThreadFunction function, void *argument, int priority);
 int VN_mrthreadIsAlive(int id); // 0 for an unknown id, too
 int VN_mrthreadWait(int id); // 1 when it has ended; 0 for an unknown id, or for a thread that was waited for before
