@@ -71,33 +71,32 @@ inline vn_NodeRange vn_nodes(const VN_GrafList *list)
     return vn_NodeRange(list ? list->first : nullptr);
 }
 
-// Order in the list: a root, then its sub-models depth first; an interest, then its camera or spot
-// light (same data). "The node it belongs to" is found by VN_graflistFindRoot, not stored.
+// Order in the list: a root, then its sub-models depth first; an interest, then its camera or spot light, with the same
+// data. Nodes don't store their root: VN_graflistFindRoot finds it.
 
-// The comments tell which record `data` points to, for a type and for those just above it without a comment
+// The comments name the record that `data` points to
 enum VN_GrafType : int32_t {
-    VN_GRAF_ANY,    // also "none"
-    VN_GRAF_SPLINE, // no function makes such nodes
-    // __VN_Model: a root, and the models below a root (searches treat the two types as one)
-    VN_GRAF_MODEL,
-    VN_GRAF_SUBMODEL,
-    VN_GRAF_CAMERA,
+    VN_GRAF_ANY,             // also "none"
+    VN_GRAF_SPLINE,          // no function makes such nodes
+    VN_GRAF_MODEL,           // __VN_Model, a root; searches treat this type and the next one as one
+    VN_GRAF_SUBMODEL,        // __VN_Model below a root
+    VN_GRAF_CAMERA,          // VN_Camera
     VN_GRAF_CAMERA_INTEREST, // VN_Camera
-    VN_GRAF_SPOT,
-    VN_GRAF_SPOT_INTEREST,
-    VN_GRAF_POINT, // light; SPOT also for unknown light kinds
-    VN_GRAF_FCURVE,
-    VN_GRAF_SCANNER, // fcurve; null: the line of the current frame, one in each list
-    VN_GRAF_WAVE,
-    VN_GRAF_SELECTION,
-    VN_GRAF_SCENE, // wave_list_struct, VN_NamedSelection, null
-    VN_GRAF_MATERIAL,
-    VN_GRAF_TEXTURE2D,
-    VN_GRAF_TEXTURE3D, // __VN_Material, __VN_LclMap, __VN_Texture3D
-    VN_GRAF_PICTURE,
-    VN_GRAF_ANIMATION,
-    VN_GRAF_INFINITE,
-    VN_GRAF_SUN // light
+    VN_GRAF_SPOT,            // light; also for unknown kinds of lights
+    VN_GRAF_SPOT_INTEREST,   // light
+    VN_GRAF_POINT,           // light
+    VN_GRAF_FCURVE,          // fcurve
+    VN_GRAF_SCANNER,         // null: the line of the current frame, one in each list
+    VN_GRAF_WAVE,            // wave_list_struct
+    VN_GRAF_SELECTION,       // VN_NamedSelection
+    VN_GRAF_SCENE,           // null
+    VN_GRAF_MATERIAL,        // __VN_Material
+    VN_GRAF_TEXTURE2D,       // __VN_LclMap
+    VN_GRAF_TEXTURE3D,       // __VN_Texture3D
+    VN_GRAF_PICTURE,         // no function makes such nodes
+    VN_GRAF_ANIMATION,       // VN_HierAnim
+    VN_GRAF_INFINITE,        // light
+    VN_GRAF_SUN              // light
 };
 
 inline bool vn_graftypeIsModel(VN_GrafType type)

@@ -113,8 +113,8 @@ bool vn_followsFather(__VN_Model *son);
 void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father);
 void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father);
 
-// Transforms a model by a matrix. local 1: in the father's space, else in the world. relative 1: the matrix is added to
-// the present transformation. For an effector it sets the goal
+// Transforms a model by a matrix. local 1: in the father's space, else in the world. relative 1: the matrix changes the
+// present transformation, else it replaces that. For an effector it sets the goal
 void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], int local, VN_SelectMode mode,
                                   int compensate, int relative);
 

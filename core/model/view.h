@@ -174,12 +174,13 @@ enum VN_Grafsize : int32_t { VN_SIZE_NORMAL, VN_SIZE_WIDE, VN_SIZE_TALL };
 // flags of VN_refreshSystem
 enum : int32_t {
     VN_REFRESH_CLEAR = 0x01,
-    VN_REFRESH_ALL = 0x02,     // unselected nodes too
-    VN_REFRESH_GHOSTED = 0x04, // also selected ones
-    VN_REFRESH_BOTH = 0x08,    // buffers
-    VN_REFRESH_DECOR = 0x10,   // grid and axes
-    VN_REFRESH_SWAP = 0x20,    // at the end
-    VN_REFRESH_OVERLAY = 0x40  // only
+    VN_REFRESH_ALL = 0x02,     // also draws nodes that aren't selected
+    VN_REFRESH_GHOSTED = 0x04, // draws selected nodes that are ghosted as ghosts, not as boxes
+    VN_REFRESH_BOTH = 0x08,    // draws into both buffers
+    VN_REFRESH_DECOR = 0x10,   // draws the grid and the axes
+    VN_REFRESH_SWAP = 0x20,    // swaps the buffers at the end
+    // Only the frame has changed: dope sheets just draw their overlay, and schematic views nothing
+    VN_REFRESH_OVERLAY = 0x40
 };
 
 extern __VN_Grafport *VN_mdlPers; // the view in the upper right corner, which starts in perspective
