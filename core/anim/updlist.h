@@ -88,7 +88,7 @@ extern int32_t VN_updateSelection; // 1: evaluates only selected elements; resto
 
 // camera: that of the render, or null. copyBack 1: it becomes a copy of the animated scene camera
 void VN_sceneUpdateItems(float time, int unused, VN_Camera *camera, int copyBack);
-void VN_sceneUpdate(float time); // for the views: also moves the frame slider. See vn_getRefreshObj
+void VN_sceneUpdate(float time);     // moves the frame slider, then evaluates unless vn_getRefreshObj() is 0
 void VN_sceneFrameUpdate(int frame); // doesn't change VN_frameCurrent
 int vn_getRefreshObj();              // = 1; 0: new frames aren't evaluated
 void vn_setRefreshObj(int on);
