@@ -70,8 +70,8 @@ int vn_dynaClipSegmentToBox(VN_Vector start, VN_Vector end, VN_Vector min, VN_Ve
 void vn_dynaFindCollisionState(__VN_Model *chain, __VN_Model *body, VN_Vector force);
 void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInfo *entry);
 
-// 1: the line of the force through the centre of mass meets the ground between the contact points. exitPoint: where the
-// way there leaves the polygon of these points
+// Whether the body stands: 1 if the line of the force through the centre of mass meets the ground inside the polygon of
+// the contact points. exitPoint: where the way from below the centre of mass to that place leaves the polygon
 int vn_dynaEvaluateContactStability(__VN_Model *body, VN_SurfOfContact *record, VN_Vector force,
                                     VN_Vector *exitPoint);
 
@@ -122,6 +122,6 @@ enum vn_CleanKind { VN_CLEAN_LEVER, VN_CLEAN_FORCE, VN_CLEAN_VELOCITY, VN_CLEAN_
 // Sets values to 0 that are only rounding errors, and limits extreme ones
 void vn_vectorClean(VN_Vector *v, int kind);
 
-// For the chain that this thread simulates. 1: no obstacle has supported it yet in this frame; 1: an impact was
-// computed
+// For the chain that this thread simulates. vn_firstStepOfDynamicFrame 1: no obstacle has supported the body yet in
+// this frame; vn_dynaCollisionFlag 1: an impact was computed
 extern thread_local int vn_firstStepOfDynamicFrame, vn_dynaCollisionFlag;
