@@ -184,13 +184,13 @@ void VN_modelDynaInfoDispose(__VN_Model *model, int withSimulation);
 // joints get properties, too. 0: refused, with a message
 int vn_dynaConfigurationCheck(__VN_Model *model);
 
-// copy 0: the model will be deleted or cut. 0: refused
+// Whether a model may be copied or, with copy 0, deleted or cut from its hierarchy
 int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, int copy);
 
 // Before a parenting. 1: allowed, and the records for the top of a chain have been removed from `child`; 0: refused,
 // -1: cancelled. So callers must compare with 1
 int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child);
-void VN_dynaPhyPropsSetNewRoot(__VN_Model *model); // before or after it is cut from its hierarchy
+void VN_dynaPhyPropsSetNewRoot(__VN_Model *model); // call it before or after cutting off the model
 
 void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model); // the model must have role 2 or 12 already
 

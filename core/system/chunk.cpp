@@ -101,7 +101,8 @@ void *VN_chunkMalloc(VN_ChunkBuffer *arena, int64_t size)
     if (size < 0)
         return nullptr;
 
-    // Without a block all three pointers are null and nothing fits. Behind a full block the room is negative.
+    // Without a block all three pointers are null, and not even a size of 0 fits. Behind a full block the room is
+    // negative.
     size = roundUp(size);
     const intptr_t alignment = alignmentOf(size);
     const intptr_t at = (reinterpret_cast<intptr_t>(arena->next) + alignment - 1) & -alignment;

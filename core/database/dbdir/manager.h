@@ -20,7 +20,7 @@ class PickedFiles
 
     struct Count {
         int all = 0;
-        int locked = 0; // how many of them nobody may write
+        int locked = 0; // how many of them are write-protected
     };
     Count count() const;
     void dropLocked();

@@ -17,18 +17,19 @@ struct VN_PictureBuf {
 
 // Settings of the pictures behind a view
 struct VN_RotoSettings {
-    char *dovName;                      // path without ".pic" and number, owned (DO_DRAW_OVER)
-    int32_t dovSequence;                // 1 numbered sequence
+    char *dovName;                      // path without ".pic" and number, owned
+    int32_t dovSequence;                // 1: a numbered sequence
     int32_t dovFirst, dovLast, dovStep; // = 1, 100, 1; picture numbers; step at least 1
-    int32_t dovShown;               // = -1: none; number of the visible picture. Lower it to load it again
+    // Number of the visible picture, = -1: none. Change it to have the picture drawn again
+    int32_t dovShown;
     int32_t dovStart;               // = 1; scene frame of the first picture
     int32_t dovOffsetX, dovOffsetY; // lower left corner in the view's window
-    float dovScale;                 // = 1; 1 / n
+    float dovScale;                 // = 1; 1 / n, with a whole n, for pictures larger than the view
     float dovPanX, dovPanY;         // picture pixels
-    int32_t dovFit;                 // 0 fits the view, 1 larger, 2 larger than the view area
+    int32_t dovFit;                 // picture size: 0 fits the view, 1 larger, 2 larger than all views
     VN_PictureBuf dovFull;          // 5 slots
     VN_PictureBuf dovReduced;       // 10 slots
-    int32_t dovRatio;               // = 1; correct by the pixel ratio; item 24 of dialog 1900
+    int32_t dovRatio;               // = 1: corrects pictures by their pixel ratio
 };
 
 struct VN_PictureSlot {
