@@ -11,15 +11,13 @@ struct QLN_Scene;
 int QLN_lightCreate(const QLN_Scene *scene, int type, QLN_Elem *element);
 int QLN_lightGetType(const QLN_Scene *scene, const QLN_Elem *element, int *type);
 
-// 73: no light, if lights are checked
-// --- The light or its interest follows a curve, either a spline or a NURBS curve. QLN_relationCreate calls these two
-// functions to start it, and QLN_relationDestroy ends it
+// 73: the element isn't a light, or not one of this kind, if lights are checked
 int qln_lightVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_spotLightVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_sunLightVerify(const QLN_Scene *scene, const QLN_Elem *element);
 
-// --- The light, or its interest, follows a curve: a spline or a NURBS curve. QLN_relationCreate makes it do so, by
-// these two, and QLN_relationDestroy ends it
+// --- The light or its interest follows a curve, either a spline or a NURBS curve. QLN_relationCreate calls the next
+// two functions to start it, and QLN_relationDestroy ends it
 
 int qln_lightRelationCreateLigPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *light);
 int qln_lightRelationCreateLigIntPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *light);
