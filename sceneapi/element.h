@@ -58,9 +58,11 @@ struct QLN_SubElem {
     // 6 edge, 7 projected curve, 8 trim curve, 9 iso curve, 10 NURBS curve, 11 NURBS surface, 12
     // spline, 13 patch control vertex, 14 hole
     int32_t kind;
-    int32_t index;  // position of the part; polygon (2, or -1), triangle, edge from 1, 0 U or 1 V
-    int32_t index2; // = -1; corner, or the vertex when index is -1
-    float value;    // iso parameter, time in seconds
+    // Number of the part, from 0, but from 1 for edges. Kinds 2 and 4: the polygon or triangle with the corner, or -1
+    // for a vertex that no polygon uses. Kind 9: the direction, 0 for U, 1 for V
+    int32_t index;
+    int32_t index2; // kinds 2 and 4: the corner, or the vertex if `index` is -1; else -1
+    float value;    // parameter of an iso curve, or time of a key in seconds
 };
 
 // el null: returns a new handle, which the caller frees
@@ -173,9 +175,9 @@ int QLN_elementDelete(const int *dbase, const char *name); // deletes only the f
 // path without suffix
 int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char *path);
 
-// --- Elements come and go
+// --- Creating, copying and destroying elements
 
-// Returns no status: 1 made; 0 failed, and the caller still owns the geometry
+// Returns no status, but 1 if the model was created. 0: this failed, and the caller still owns the geometry
 int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el,
                         const char *name = nullptr);
 int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target); // all settings of a camera; nothing else

@@ -181,7 +181,8 @@ int QLN_sceneSetScalingType(const QLN_Scene *scene, int method);
 // --- Duplicate pictures and materials
 
 // Lets textures that show the same picture share it in the drawing layer, until one of them changes. Gives the number
-// of pictures left, the number of textures that share another one's picture, and the bytes. 98: a picture can't be read
+// of pictures left, the number of textures that share another one's picture, and the bytes that the pictures need. 98:
+// a picture can't be read
 int QLN_sceneOptimizeTexture2D(const QLN_Scene *scene, int *pictures, int *merged, int *memory);
 int QLN_sceneOptimizeMaterials(const QLN_Scene *scene, int *merged); // merges equal materials and gives how many went
 

@@ -65,7 +65,7 @@ struct VN_Attribute {
     int32_t access;    // VN_AttribAccess
     int32_t scope;     // VN_Scope
     int32_t type;      // = 1; 1 FLT, 2 BOO, 3 ENM, 4 INT, 5 STR, 9 COORD, 11 COL
-    int32_t enumType;  // index in VN_EVD, -1 unknown
+    int32_t enumType;  // index in VN_EVD; -1: unknown
     float min;
     float max;
     int32_t minKind; // VN_BoundKind
@@ -82,7 +82,7 @@ struct VN_Attribute {
 };
 
 struct VN_AttribCond {
-    int32_t attrib; // index, -1 unknown
+    int32_t attrib; // index; -1: unknown
     int32_t nbValues;
     int32_t *values; // enumerated ids
 };

@@ -23,7 +23,7 @@ struct vn_ExpWord {
 };
 extern const vn_ExpWord vn_expWords[15];
 
-int vn_expFindWord(const std::string &name); // row of vn_expWords, -1 none
+int vn_expFindWord(const std::string &name); // row of vn_expWords; -1: no such word
 
 // The kind of chapter for "MOD", "CAM" and so on, of which only three letters count; -1: none
 int vn_expChapterKind(const char *code);
