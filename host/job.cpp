@@ -24,29 +24,30 @@ const char helpText[] =
     lumahost --frames 1-48 --size 1280x720 --output shots/teaser /data/films teaser
         writes shots/teaser.0001.png to shots/teaser.0048.png
     lumahost /data/films teaser.1-0
-        renders an older version of the scene: each save writes the next one
+        renders an older version of the scene: each save makes a new version
     lumahost --set _motionBlurActive=1 --set _shutterSpeed=0.5 /data/films teaser
-        motion blur: the shutter opens at the frame, for half a frame; without _shutterSpeed for a whole one
+        motion blur: the shutter is open for half a frame; without _shutterSpeed, for a whole frame
 
-  --frames 1-48       or one frame, or 1-48/2 for every other; else those that the scene gives
-  --size 1280x720     else the size that the scene gives
-  --antialias 3       smooth edges: 2 to 4, the higher the smoother; 0: none; else as the scene is set
-  --lines KIND        draws lines in place of surfaces: outlines, edges (those in smooth surfaces too), or wire
-  --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here. The number comes
-                      last, or where #### stands: shots/teaser_####_left
-  --pic               writes each picture in the system's own format as well; with --set _zChannelFlag=1, its depths too
-  --input NAME=FILE   puts a picture on the scene's texture of that name; #### in its name stands for the frame's number
-  --set NAME=VALUE    changes another setting, by its name in a project file
-  --save FILE         keeps scene, frames, inputs and settings as a project; --frames none renders nothing
-  --project FILE      takes them from there
-  --panel             opens a window with all settings and one with the picture, which follows them
-  --convert FROM TO   makes a picture file into one of another format, which its ending names: png, pic, tif, tga, sgi,
-                      rla, rlb, pict, yuv, als, art, ima, sim, dgt or vertigo; or a model (obj, pol, mov) into a scene;
-                      or the models of a scene, as they stand at the first of the --frames, into an obj
-  --                  ends the options: a name behind it may begin with -
+  --frames 1-48       a range, a single frame, or 1-48/2 for every other frame; default: the frames of the scene
+  --size 1280x720     width and height in pixels; default: the size set in the scene
+  --antialias 3       smooth edges: 2 to 4, the higher the smoother; 0: none; default: as set in the scene
+  --lines KIND        draws lines instead of surfaces: outlines, edges (also inside smooth surfaces), or wire
+  --output PATH       a folder, or the beginning of the pictures' names, with or without a folder; default: the name of
+                      the scene, in the current folder. The frame number comes last, or replaces ####:
+                      shots/teaser_####_left
+  --pic               also writes each picture in the system's own format; with --set _zChannelFlag=1, its depths, too
+  --input NAME=FILE   shows a picture on the scene's texture NAME; #### in the file's name stands for the frame number
+  --set NAME=VALUE    changes any other setting, by its name in project files
+  --save FILE         saves scene, frames, inputs and settings as a project; with --frames none, renders nothing
+  --project FILE      renders a saved project
+  --panel             opens a window with all settings, and a window with the picture that they give
+  --convert FROM TO   converts a picture into the format that the ending of TO names: png, pic, tif, tga, sgi, rla, rlb,
+                      pict, yuv, als, art, ima, sim, dgt or vertigo; or a model (obj, pol, mov) into a scene; or the
+                      models of a scene into an obj, as they are at the first of the --frames
+  --                  ends the options: names after it may begin with -
 
-Ends with 0 when all pictures are written, 1 when something failed, 2 when the arguments make no sense, and 3 when all
-pictures are written but the scene has missing or damaged parts.
+Exit status: 0 if all pictures are written, 1 if something failed, 2 if the arguments are invalid, and 3 if all pictures
+are written but the scene has missing or damaged parts.
 )";
 
 namespace
@@ -136,7 +137,7 @@ void setOutput(Job &job, const std::string &value)
     const std::string name = std::filesystem::path(value).filename();
     std::smatch number;
     if (!isFolder && std::regex_search(name, number, std::regex("%[0-9]*d")))
-        refuse("--output has #### where the number of a frame stands, not " + number.str() + ".");
+        refuse("--output marks the frame number by ####, not by " + number.str() + ".");
     if (!isFolder && name.starts_with('-'))
         refuse("--output takes no name like " + name +
                ": other programs would take the pictures for options.");
@@ -298,7 +299,7 @@ Job readArguments(int count, char **arguments)
             refuse("--convert takes two files, or a database, a scene and a file.");
         for (const std::string &option : given)
             if (option != "--convert" && (option != "--frames" || names.size() == 2))
-                refuse("--convert doesn't go by " + option + ".");
+                refuse("--convert can't be combined with " + option + ".");
         job.convertFrom = names.front();
         job.convertTo = names.back();
         if (names.size() == 3)

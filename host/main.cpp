@@ -238,7 +238,7 @@ int run(Job job)
 
     if (messages.isSceneWhole())
         return DONE;
-    fprintf(stderr, "lumahost: Not everything of the scene could be shown, as told above.\n");
+    fprintf(stderr, "lumahost: Parts of the scene are missing or damaged: see the messages above.\n");
     return INCOMPLETE;
 }
 

@@ -149,7 +149,7 @@ void checkEnding(const std::string &path)
     std::ranges::transform(ending, ending.begin(), [](unsigned char c) { return tolower(c); });
     if (others.contains(ending))
         throw Failure("Frames are written as PNG pictures, not as " + ending +
-                          ": `lumahost --convert` makes other pictures of them, and other programs films.",
+                          ": `lumahost --convert` converts them, and other programs make films.",
                       true);
 }
 

@@ -209,8 +209,8 @@ bool DriverRun::begins(Program &program)
         if (now() > end) {
             if (setup.drivers[size_t(program.place)].remote == VN_CHN_OTHER_MACHINE)
                 vn_printMessage(VN_SEVERITY_MESSAGE,
-                                "The other machine may need more time: VN_DRIVER_TIMEOUT tells "
-                                "the seconds. It may need its full name, too");
+                                "The other machine may need more time (VN_DRIVER_TIMEOUT, in seconds), "
+                                "or its full name");
             return refuse("Timed out waiting for '%s'.", name);
         }
         usleep(1000);

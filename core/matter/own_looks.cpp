@@ -55,7 +55,7 @@ static Pictures operator+(Pictures a, const Pictures &b)
 
 static void tellWhatStays()
 {
-    displayStatusWarning("Some textures will look different: they can't go along.");
+    displayStatusWarning("Some textures can't be adapted, and look different.");
 }
 
 // ---- Inherited looks. Materials, pictures and a solid texture each come from the nearest model up the hierarchy with

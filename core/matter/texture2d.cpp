@@ -291,8 +291,7 @@ void VN_txt2dSetWrap(__VN_Model *model, __VN_LclMap *texture)
     else if (texture->method >= VN_T2D_CYLINDRICAL && texture->method <= VN_T2D_REFLECTION)
         wrap = {1, 0};
     else
-        vn_printMessage(VN_SEVERITY_ERROR,
-                        "The texture %s is damaged: it lies on its surface in no known way",
+        vn_printMessage(VN_SEVERITY_ERROR, "The texture %s is damaged: its mapping method is unknown",
                         vn_textureInWords(*texture));
 
     texture->uWrap = wrap.u;

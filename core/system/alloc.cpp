@@ -145,7 +145,7 @@ int VN_swapSpaceAvailable(int64_t bytes)
 {
     FILE *file = fopen("/proc/meminfo", "re");
     if (!file) {
-        vn_printMessage(VN_SEVERITY_WARNING, "Free memory can't be told, the work goes on without: %s.",
+        vn_printMessage(VN_SEVERITY_WARNING, "The free memory is unknown, and taken for sufficient: %s.",
                         strerror(errno));
         return 1;
     }

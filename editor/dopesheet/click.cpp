@@ -180,7 +180,8 @@ static int draw(__VN_Grafport *view, const VN_Event &press)
     const vn_DopeBox box = follow(view, {frame, frame, float(row.bottom), float(row.top)},
                                   {vn_DopePart::RIGHT_EDGE, false}, press);
     vn_dopeShowZone(row, box.start, box.end);
-    VN_displayStatusMessage("Only what is in the box moves."); // in all modules, until the box is removed
+    // This holds in all modules, until the box is removed
+    VN_displayStatusMessage("Only the objects in the box are animated.");
     return 1;
 }
 

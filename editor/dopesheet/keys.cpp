@@ -195,7 +195,7 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
     if (opened)
         VN_historyCloseCluster();
     if (lost)
-        displayStatusWarning("Keys that came upon others have replaced them");
+        displayStatusWarning("Moved keys have replaced others at the same frame");
     vn_dopeShowZone(vn_dopeZoneRow, newStart, newEnd);
     VN_dopeFlagsSet(1, 0, 0, 1);
     VN_sceneFrameUpdate(VN_frameCurrent);

@@ -227,7 +227,7 @@ static bool userAgreesToJumps(int kind, const std::vector<__VN_GrafNode *> &mode
 
 static void tellOfShear()
 {
-    displayStatusWarning("This shears an instance: its place can't hold that.");
+    displayStatusWarning("An instance changes its form: it can't be sheared.");
 }
 
 static bool isSheared(const float wanted[4][4], const float found[4][4])
@@ -282,8 +282,7 @@ static bool mayFreeze(__VN_Model *model, int kind, void (*freeze)(__VN_Model *))
     }
     const std::string left = vn_cantFollowFreeze(model, freeze);
     if (!left.empty())
-        vn_printMessage(VN_SEVERITY_ERROR, "Freeze %s first: it can't go along with the points.",
-                        left.c_str());
+        vn_printMessage(VN_SEVERITY_ERROR, "Freeze %s first: it can't follow the points.", left.c_str());
     return left.empty();
 }
 

@@ -288,8 +288,7 @@ static void tellWhatStands(const std::vector<__VN_Model *> &masters)
             if (int branch;
                 part->waves || VN_modelSplineFitting(part, &branch) || VN_modelPatchFitting(part, &branch))
                 return vn_printMessage(VN_SEVERITY_WARNING,
-                                       "The copy keeps its form: what bends \"%s\" can't bend it.",
-                                       part->name);
+                                       "The copy won't follow the deformations of \"%s\".", part->name);
 }
 
 // Returns the name of an object with a constraint or formula that refers to the instance, or an empty text. Such

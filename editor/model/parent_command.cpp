@@ -162,10 +162,10 @@ static void tellKeyed(const std::vector<__VN_Model *> &children, const __VN_Mode
 {
     for (const __VN_Model *child : children)
         if (vn_isKeyedBelowParent(child))
-            return father ? vn_printMessage(VN_SEVERITY_WARNING, "The keys of \"%s\" now count from \"%s\".",
+            return father ? vn_printMessage(VN_SEVERITY_WARNING, "Keys of \"%s\" are now relative to \"%s\".",
                                             child->name, father->name)
                           : vn_printMessage(VN_SEVERITY_WARNING,
-                                            "The keys of \"%s\" now count from the world.", child->name);
+                                            "Keys of \"%s\" are now relative to the world.", child->name);
 }
 
 // ---- Parent

@@ -126,7 +126,7 @@ void vn_itemSetPathTiming(void *record, VN_GrafType type, __VN_Model *path, int 
     if (vn_pathTimeDialogBox(&start, &end, &newTiming, fcv == nullptr) != 1)
         return;
     if (start == end) {
-        VN_displayStatusError("The way along a path takes more than one frame.");
+        VN_displayStatusError("The motion along a path needs more than one frame.");
         return;
     }
     if (fcv && !putOn)

@@ -260,7 +260,7 @@ static void saveSelected(int fcvType, Save save)
         VN_historyCloseCluster();
 
     if (isSaved && leavesSons)
-        VN_displayStatusMessage("Its children were held back, and have no keys.");
+        VN_displayStatusMessage("The children stayed in place, but have no keys.");
     if (isSaved)
         showKeys();
     else

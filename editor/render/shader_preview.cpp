@@ -266,7 +266,7 @@ void Preview::render(__VN_UDF *instance)
         hasData = false;
         library.abort();
     } else if (!start()) {
-        VN_displayStatusError("The preview gets no pipes.");
+        VN_displayStatusError("Can't create pipes for the preview.");
         return;
     }
 

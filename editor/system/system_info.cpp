@@ -190,7 +190,7 @@ static void sendReport(int16_t *done, VN_Event *, void *)
     *done = 1;
     const char *recipient = getenv("VN_SUPPORT");
     if (!recipient || !*recipient) {
-        VN_statusDisplayMessage("VN_SUPPORT names nobody to send the report to", VN_SEVERITY_WARNING);
+        VN_statusDisplayMessage("VN_SUPPORT names no address for the report", VN_SEVERITY_WARNING);
         return;
     }
     readForm(form.dialog, nullptr);

@@ -363,7 +363,7 @@ TEST_F(Frames, TellFromWhereOnAPictureIsAnother)
     fs::rename(pictures + "ball.pic", pictures + "ball.kept");
     frame(*tool, 4);
     const std::string changes = told;
-    EXPECT_NE(told.npos, told.find("tiles was saved meanwhile: frame 3 is the first")) << told;
+    EXPECT_NE(told.npos, told.find("tiles has changed: frame 3 is the first")) << told;
     EXPECT_NE(told.npos, told.find("ball has vanished: frame 4 is the first")) << told;
 
     fs::rename(pictures + "ball.kept", pictures + "ball.pic");

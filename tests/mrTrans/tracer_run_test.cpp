@@ -174,7 +174,7 @@ TEST_F(TracerRun, BadTracersAreTold)
         {"crashes", "head -c 1000 > /dev/null; kill -SEGV $$", "crashed"},
         {"reads no more", "exec sleep 10000 < /dev/null", ""},
         {"leaves the picture out", "cat > /dev/null", "shot.1.pic"},
-        {"floods", "cat > /dev/null; head -c 8000000 /dev/zero | tr '\\0' '\\n'", "says too much"},
+        {"floods", "cat > /dev/null; head -c 8000000 /dev/zero | tr '\\0' '\\n'", "prints too much"},
     };
     for (const auto &[what, script, told] : cases) {
         setScript(script);

@@ -114,7 +114,7 @@ void VN_setFileName(__VN_LclMap *texture, int frame)
         readScript(texture, frame);
         break;
     default:
-        vn_printMessage(VN_SEVERITY_ERROR, "The texture %s is damaged: it plays its picture in no known way",
+        vn_printMessage(VN_SEVERITY_ERROR, "The texture %s is damaged: its kind of animation is unknown",
                         vn_textureInWords(*texture));
     }
 }

@@ -90,7 +90,7 @@ bool Run::startTracer()
 
     Pipe scene;
     if (!scene.make() || !messages.make() || (parms->tileWindow && !tiles.make())) {
-        vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer gets no pipes: %s", strerror(errno));
+        vn_printMessage(VN_SEVERITY_ERROR, "Can't create pipes for the ray tracer: %s", strerror(errno));
         return false;
     }
     std::vector<ChildProcess::Given> given = {

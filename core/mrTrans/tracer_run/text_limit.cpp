@@ -14,5 +14,5 @@ size_t vn_TracerTextLimit::take(size_t size)
 
 void vn_TracerTextLimit::tell()
 {
-    VN_statusDisplayMessage("The ray tracer says too much: the rest of it isn't shown.", VN_SEVERITY_WARNING);
+    VN_statusDisplayMessage("The ray tracer prints too much: the rest isn't shown.", VN_SEVERITY_WARNING);
 }

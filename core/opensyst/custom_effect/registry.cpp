@@ -167,7 +167,7 @@ static void registerEffect(__VN_CustomStatus *module, const fs::path &path, int 
         return;
     }
     if (slot < 0 && slot != SHOWN_NOWHERE) {
-        vn_printMessage(VN_SEVERITY_WARNING, "Custom effect %s asks for menu %d, which there is not",
+        vn_printMessage(VN_SEVERITY_WARNING, "Custom effect %s names menu %d, which doesn't exist",
                         name.c_str(), slot);
         slot = SHOWN_NOWHERE;
     }

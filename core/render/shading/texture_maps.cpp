@@ -276,7 +276,7 @@ static void tellChange(const glb_map *map, const std::string &path)
     if (!texture || texture->anim != VN_T2D_STILL)
         return;
     vn_printMessage(VN_SEVERITY_WARNING,
-                    file != 0 ? "The picture %s was saved meanwhile: frame %d is the first that shows it so"
+                    file != 0 ? "The picture %s has changed: frame %d is the first with the new one"
                               : "The picture %s has vanished: frame %d is the first without it",
                     map->name, VN_ren.rcurfrm);
     shown.isTold = true;

@@ -304,7 +304,7 @@ void vn_chainAttach(VN_Event *event, int global)
     if (pose == Pose::FROZEN)
         return vn_printMessage(VN_SEVERITY_MESSAGE, "\"%s\" was frozen, so that the keyed skeleton stays.",
                                envelope->name);
-    VN_displayStatusMessage(pose == Pose::GOES_ALONG ? "Done. The skeleton's keys count from the envelope."
+    VN_displayStatusMessage(pose == Pose::GOES_ALONG ? "Done. Skeleton keys are relative to the envelope."
                                                      : "Done");
 }
 
@@ -365,7 +365,7 @@ void vn_envelopeAttach(VN_Event *event)
     vn_envelopeBind(envelope, VN_ENV_LOCAL, skeleton, levels, method);
     finish();
     VN_displayStatusMessage(
-        vn_isKeyedBelowParent(envelope) ? "Done. The envelope's keys count from the skeleton." : "Done");
+        vn_isKeyedBelowParent(envelope) ? "Done. Envelope keys are relative to the skeleton." : "Done");
 }
 
 // ---- Make a tube round a chain

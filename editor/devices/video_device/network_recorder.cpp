@@ -54,7 +54,7 @@ class NetworkRecorder : public DiskRecorder
         const uintmax_t size = std::filesystem::file_size(frame(), absent);
         if (!absent && size >= smallest && VN_pictureReadYuv(frame().c_str(), picture))
             return true;
-        vn_printMessage(VN_SEVERITY_ERROR, "%s is no whole frame", remote(place).c_str());
+        vn_printMessage(VN_SEVERITY_ERROR, "%s isn't a complete frame", remote(place).c_str());
         return false;
     }
 

@@ -180,8 +180,7 @@ std::unique_ptr<DiskRecorder> vn_volumeRecorder(const std::string &folder)
     const auto *standard = std::ranges::find(standards, linesOfTelevision(folder), &Standard::lines);
     if (standard == std::end(standards)) {
         vn_printMessage(VN_SEVERITY_ERROR,
-                        "%s/tvstd or VN_TVSTD has to tell the television standard: 525 or 625",
-                        folder.c_str());
+                        "%s/tvstd or VN_TVSTD must name the television standard: 525 or 625", folder.c_str());
         return nullptr;
     }
     const std::string name = deviceName(folder);

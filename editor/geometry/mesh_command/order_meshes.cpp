@@ -22,7 +22,7 @@ VN_Mesh *vn_orderedMesh(VN_Mesh *mesh)
         return nullptr;
     }
     if (!(mesh->flags & VN_MESH_FACETED) && vn_meshGivenNormals(mesh, 0, mesh->nbVertices))
-        displayStatusWarning("The mesh had normals of its own. It has new ones, which change its light.");
+        displayStatusWarning("The mesh's own normals were replaced: its shading changes.");
     return ordered;
 }
 
