@@ -26,7 +26,7 @@ const char helpText[] =
     lumahost /data/films teaser.1-0
         renders an older version of the scene: each save makes a new version
     lumahost --set _motionBlurActive=1 --set _shutterSpeed=0.5 /data/films teaser
-        motion blur: the shutter is open for half a frame; without _shutterSpeed, for a whole frame
+        motion blur: the shutter opens at the frame, and stays open for half a frame; by default for a whole one
 
   --frames 1-48       a range, a single frame, or 1-48/2 for every other frame; default: the frames of the scene
   --size 1280x720     width and height in pixels; default: the size set in the scene
