@@ -124,27 +124,29 @@ void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, int column, int row,
 
 void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurred, int low, int high) const
 {
-    // For each column, the number of samples that aren't background, in the rows that a blur may reach
+    // For each column, the number of samples that are out of focus, in the rows that a blur may reach
     const int left = blurred.left - around, right = blurred.right + around;
-    std::vector<int> shown(size_t(right - left) + 1);
+    std::vector<int> soft(size_t(right - left) + 1);
     const auto count = [&](int row, int change) {
         const VN_RGBAZO *sample = samples.at(left, row);
-        for (int &column : shown)
-            column += sample++->o == vn_noDistance ? 0 : change;
+        for (int &column : soft) {
+            const float blur = sample++->o;
+            column += blur == vn_noDistance || radiusOf(blur) < 1 ? 0 : change;
+        }
     };
     for (int row = high - around + 1; row <= high + around; ++row)
         count(row, 1);
 
     for (int row = high; row >= low; --row) {
         count(row - around, 1);
-        int nbShown = std::accumulate(shown.begin(), shown.begin() + 2 * around, 0);
+        int nbSoft = std::accumulate(soft.begin(), soft.begin() + 2 * around, 0);
         for (int column = blurred.left; column <= blurred.right; ++column) {
             const VN_RGBAZO &own = *samples.at(column, row);
             VN_RGBAZO &result = *blurred.at(column, row);
             result = own;
-            nbShown += shown[size_t(column + around - left)];
-            const bool isAlone = nbShown == 0;
-            nbShown -= shown[size_t(column - around - left)];
+            nbSoft += soft[size_t(column + around - left)];
+            const bool isAlone = nbSoft == 0;
+            nbSoft -= soft[size_t(column - around - left)];
             if (own.o == vn_noDistance) {
                 result.o = 0;
                 if (!isAlone)
