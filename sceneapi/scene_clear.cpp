@@ -182,6 +182,7 @@ int QLN_sceneFreeze(const QLN_Scene *scene)
                 shown.emplace_back(static_cast<__VN_Model *>(elem->data));
         });
 
+        vn_exprKeepShown();
         const auto removeAllMotion = [=](int chapter) {
             eachElement(dict->chapters[chapter], [=](__VN_Elem *elem) { removeMotion(dict, chapter, elem); });
         };

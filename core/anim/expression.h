@@ -190,6 +190,8 @@ class vn_UsersValues
 // To be called for a copy that gets the same expressions: its assignments start from the same values, whether the scene
 // was evaluated or not
 void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy);
+// To be called before expressions are removed for good: what they have set stays
+void vn_exprKeepShown();
 // What such assignments added in the last evaluation to the parameter `firstType` and the two after it. Keys that are
 // made from the evaluated values subtract this, since the expressions go on adding it
 VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessInfo &access = {},

@@ -23,6 +23,7 @@
 #include "core/system/matrix.h"
 #include "sceneapi/chain.h"
 #include "sceneapi/element.h"
+#include "sceneapi/expression.h"
 #include "sceneapi/types.h"
 #include "tests/sceneapi/scenes.h"
 
@@ -183,6 +184,26 @@ TEST_F(Scenes, FreezeKeepsPicturesOnTheirPoints)
         EXPECT_EQ(material, still->mtrl[0]);
         EXPECT_EQ(VN_T2D_XY, material->texture2D->method);
     }
+}
+
+TEST_F(Scenes, FreezeKeepsWhatFormulasHaveMade)
+{
+    __VN_Model *ball = VN_modelAllocate("ball");
+    add(other, ball);
+    QLN_Elem handle, formula;
+    ASSERT_EQ(0, QLN_sceneGetModels(&other, 1, &handle));
+    ASSERT_EQ(0, QLN_expressionCreate(&other, &handle, "G.etrnx", 0, nullptr, nullptr, "Fc", &formula))
+        << said();
+    const auto show = [](int frame) {
+        VN_sceneFrameUpdate(frame);
+        return 0;
+    };
+    qln_inScene(&other, [&] { return show(5); });
+    const float place = ball->trans.x;
+    ASSERT_NE(0, place);
+    ASSERT_EQ(0, QLN_sceneFreeze(&other)) << said();
+    qln_inScene(&other, [&] { return show(9); });
+    EXPECT_EQ(place, ball->trans.x);
 }
 
 TEST_F(Scenes, FreezeEndsQuickStretches)

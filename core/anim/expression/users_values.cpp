@@ -285,6 +285,13 @@ void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
     });
 }
 
+void vn_exprKeepShown()
+{
+    for (auto &[key, value] : changedValues())
+        if (value.state == vn_ChangedValue::SHOWN)
+            value.own = value.shown;
+}
+
 VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessInfo &access,
                        const char *customName)
 {
