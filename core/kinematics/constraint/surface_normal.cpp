@@ -204,13 +204,19 @@ static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal,
 }
 
 // How far a model may sink into the surface before the normal is reversed: on curved ground, it sinks a little between
-// keys.
+// keys. Only the sizes of its parts count: their places may still be those of the frame that was shown before.
 static float mayDip(__VN_Model *model)
 {
-    __VN_Model *master = VN_modelMasterFromInstance(model);
-    VN_Vector low, high;
-    VN_modelHierarchyBounding(master ? master : model, &low, &high);
-    return 0.05f * length(vn_scaleTimes(high - low, model->gscl));
+    __VN_Model *master = VN_modelMasterFromInstance(model), *shape = master ? master : model;
+    float squares = 0.0f;
+    for (__VN_Model *part = shape; part; part = VN_modelNextSon(shape, part)) {
+        VN_modelComputeBounding(part);
+        const bool isJoint = part->type == VN_MODELTYPE_JOINT; // a bone is as long as its joint's translation
+        const VN_Vector size = !isJoint ? part->bmax - part->bmin : part != shape ? part->trans : VN_origin;
+        if (isJoint || size.x >= 0.0f) // else it has no points
+            squares += std::pow(length(vn_scaleTimes(size, part->gscl)), 2.0f);
+    }
+    return 0.05f * std::sqrt(squares) * length(model->gscl) / length(shape->gscl);
 }
 
 int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vector *normal)

@@ -355,6 +355,12 @@ TEST_F(Constraints, WhatDipsIntoTheGroundStaysUpright)
         at(0);
         EXPECT_TRUE(near({-up, up, 0}, axis(barrow, 1))) << height;
     }
+
+    // The last frame had the load far away. It will be moved back after the barrow.
+    place(load, {0, 0, 50});
+    place(barrow, {-2, 1, 0});
+    at(0);
+    EXPECT_TRUE(near({s, -s, 0}, axis(barrow, 1)));
 }
 
 // A thief walks around a guard, whose head has rotation limits.
