@@ -247,14 +247,16 @@ void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, 
     if (!hasKeys(fcv))
         return;
 
-    for (VN_Fcvkey &key : keysOf(fcv)) {
-        if (isLocked(key))
-            continue;
+    const KeySpan displaced = {fcv->displaced, fcv->displaced + fcv->nbDisplaced};
+    for (const KeySpan &keys : {keysOf(fcv), displaced})
+        for (VN_Fcvkey &key : keys) {
+            if (isLocked(key))
+                continue;
 
-        if (key.time >= start && key.time < end)
-            stretchSlopes(key, scale);
-        key.time = vn_timeOffsetAndScale(key.time, start, origin, end, offset, scale);
-    }
+            if (key.time >= start && key.time < end)
+                stretchSlopes(key, scale);
+            key.time = vn_timeOffsetAndScale(key.time, start, origin, end, offset, scale);
+        }
     VN_fcurveSortKeys(fcv);
 }
 

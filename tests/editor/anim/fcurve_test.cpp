@@ -411,6 +411,12 @@ TEST_F(CurveTest, AStretchedRangeTakesTheRestAlong)
     vn_fcurveOffsetAndScale(fcv, 1, 1, 9, 1, 1);
     EXPECT_EQ(times(), (std::vector<float>{1.5f, 4, 7}));
 
+    // Keys that simulated ones have displaced come back at their new times.
+    ASSERT_TRUE(vn_fcurveAddDisplaced(fcv, fcv->keys, 2));
+    vn_fcurveOffsetAndScale(fcv, 1, 1, 9, 2, 1);
+    EXPECT_EQ(3.5f, fcv->displaced[0].time);
+    EXPECT_EQ(6, fcv->displaced[1].time);
+
     // With all keys at the same time, the curve must stay finite.
     vn_fcurveOffsetAndScale(fcv, 0, 1, 9, 0, 0);
     for (float time : {0.0f, 1.0f, 2.0f})
