@@ -216,7 +216,8 @@ static float mayDip(__VN_Model *model)
         if (isJoint || size.x >= 0.0f) // else it has no points
             squares += std::pow(length(vn_scaleTimes(size, part->gscl)), 2.0f);
     }
-    return 0.05f * std::sqrt(squares) * length(model->gscl) / length(shape->gscl);
+    const float scale = length(shape->gscl); // 0 for a model that grows from nothing
+    return scale > 0.0f ? 0.05f * std::sqrt(squares) * length(model->gscl) / scale : 0.0f;
 }
 
 int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vector *normal)
