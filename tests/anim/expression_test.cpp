@@ -327,6 +327,17 @@ TEST_F(ExpressionValue, OfAnEarlierFrameGoesOnBetweenFrames)
     VN_framePart = 0;
 }
 
+// Else a model that is tied to another one on a path would have no motion blur.
+TEST_F(ExpressionValue, OfAPathGoesOnBetweenFrames)
+{
+    animate(wheel, VN_FCV_MODEL_PATH, {{0, 0}, {1, 30}});
+    VN_frameCurrent = 10;
+    EXPECT_NEAR(10, value("wheel.mdpath"), 1e-3);
+    VN_framePart = 0.25f;
+    EXPECT_NEAR(10.25f, value("wheel.mdpath"), 1e-3);
+    VN_framePart = 0;
+}
+
 TEST_F(ExpressionValue, ADifferenceNeedsNoBlanks)
 {
     ball->trans = {7, 2, 0};

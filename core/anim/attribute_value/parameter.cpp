@@ -7,6 +7,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/path.h"
 #include "core/database/playctrl.h"
+#include "core/database/shown_moment.h"
 #include "core/system/text.h"
 
 // --- fields
@@ -156,7 +157,8 @@ int vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value)
     if (!fcv)
         return 0;
 
-    value->value.f = !fcv->held && fcv->active ? VN_fcurveFrameValue(fcv, VN_frameCurrent) : fcv->lastValue;
+    value->value.f =
+        !fcv->held && fcv->active ? VN_fcurveValue(fcv, vn_shownTime(VN_frameCurrent), 0) : fcv->lastValue;
     return 1;
 }
 
