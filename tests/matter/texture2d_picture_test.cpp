@@ -101,7 +101,7 @@ TEST_F(TexturePicture, OfADamagedTextureIsToldByTheTexturesName)
     texture->method = 99;
     VN_txt2dSetWrap(nullptr, texture);
     messages = testing::internal::GetCapturedStderr();
-    for (const char *told : {"wood is damaged: it plays", "wood is damaged: it lies"})
+    for (const char *told : {"wood is damaged: its kind of animation", "wood is damaged: its mapping"})
         EXPECT_NE(messages.npos, messages.find(told)) << messages;
 }
 

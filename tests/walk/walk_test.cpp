@@ -757,7 +757,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     // If the user was asked or informed, other objects may change, too.
     const bool isTold =
         vn_statusOfRun().find("jumps: ", logged) != std::string::npos ||
-        vn_statusOfRun().find("will look different", logged) != std::string::npos ||
+        vn_statusOfRun().find("look different", logged) != std::string::npos ||
         std::any_of(visitor.pressed.begin(), visitor.pressed.end(),
                     [](const std::string &button) { return vn_isQuestion(atoi(button.c_str())); });
     if (visitor.dialogs > 0) {

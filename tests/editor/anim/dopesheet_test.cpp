@@ -365,6 +365,7 @@ TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
     expect(20, 20, 110);
     VN_updateSelection = 0;
     expect(20, 20, 120);
+    VN_edRemoveElemExpressions(dict, elemOf(leg), chapter(VN_CHAP_MODELS), elemOf(leg)->index);
 }
 
 // The undone command ran at another frame. Models outside the zone aren't moved at the current one, so undo itself must

@@ -9,6 +9,7 @@
 #include "core/database/reldata.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/boolean.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh/mesh_topology.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/trim/composite.h"
@@ -542,6 +543,7 @@ TEST_F(Interactive, ABooleanLeavesPolygonsAwayFromTheCut)
     mesh->vertices[43].position.y += 0.2f;
     for (VN_Vertex &vertex : std::span(mesh->vertices, size_t(mesh->nbVertices)))
         vertex.position += VN_Vector{-8, -5.3f, -0.39f};
+    vn_meshUnlink(mesh);
     VN_meshUpdate(mesh);
     __VN_Model *drum = add("drum", VN_MODELTYPE_MESH, mesh);
     __VN_Model *tip = add("tip", VN_MODELTYPE_MESH, VN_meshOctahedron(5));

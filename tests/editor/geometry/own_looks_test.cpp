@@ -903,21 +903,21 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
          [&](__VN_Model *model) {
              place(instanceOf(model->father), {}, {}, {2, 1, 1});
          },
-         "shears an instance", ""},
+         "sheared", ""},
         {"freeze", growing, freeze, "keys that squash its group",
          [&](__VN_Model *model) {
              fill(VN_edFindFcv(elemOf(model->father), VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING), {{2, 1}});
          },
          "is animated", "part"},
         {"lay a picture by corners", card, [&] { layByCorners(); }, "an instance in a look of its own",
-         twinInOwnLook, "will look different", ""},
+         twinInOwnLook, "look different", ""},
         {"freeze",
          [&] {
              __VN_Model *model = place(box("card"), {}, {0, 0, 0.5f});
              box("son", model);
              return wear(shown(model), PLANAR);
          },
-         freeze, "an instance in a look of its own", twinInOwnLook, "will look different", ""},
+         freeze, "an instance in a look of its own", twinInOwnLook, "look different", ""},
     };
     for (const auto &test : cases)
         for (const bool isThere : {false, true}) {
@@ -981,7 +981,7 @@ TEST_F(Warnings, TellWhereReorderedMeshesGetOtherNormals)
         VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);
         select({shown(ball)});
         const std::string told = toldBy("order", VN_orderPerform);
-        EXPECT_EQ(isTold, told.find("normals of its own") != told.npos) << told;
+        EXPECT_EQ(isTold, told.find("own normals") != told.npos) << told;
         const VN_Vector now = static_cast<VN_Mesh *>(ball->data[0])->polygons[5].nodes[1].normal;
         EXPECT_EQ(hasOwn && isInOrder, length(now - up) < 0.001f);
     }
@@ -1109,7 +1109,7 @@ TEST_F(Warnings, TellWhereRoundPicturesChangeByCorners)
         const Film before = film();
         model->mtrl[0]->texture2D->uScale = scale; // renders limit it
         const std::string told = toldBy(what, [this] { layByCorners(); });
-        EXPECT_EQ(told.find("will look different") != told.npos, changes) << told;
+        EXPECT_EQ(told.find("look different") != told.npos, changes) << told;
         EXPECT_EQ(differing(before, film()) > 0, changes);
         nodeOf(model)->display = VN_SHOW_HIDDEN;
     }
