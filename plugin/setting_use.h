@@ -4,5 +4,5 @@
 
 struct LumacastSettings;
 
-// Returns why this setting has no effect on pictures with the current settings, or "" if it has one.
+// Returns why this setting is invalid or has no effect with the others as they are, or "" if it changes pictures.
 std::string whySettingIsUseless(const LumacastSettings &settings, const std::string &key);

@@ -76,7 +76,7 @@ class vn_InfoPage
     __VN_Model *model;
     __VN_Elem *elem; // null for models outside the scene
     bool accepted = false;
-    bool matteChanged = false; // 1: the views must be drawn again
+    bool matteChanged = false; // true: the views must be drawn again
 
   private:
     const vn_InfoItems &items;

@@ -25,8 +25,8 @@ int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *s
                            int *byStep);
 
 // Adds one copy of `source`, the model of `node`, as a new object. steps 1: scaling, rotation and translation are
-// applied to the copy. link: the copy is joined to `parent`, or to the parent of the node. `always` and `roots` are
-// those of vn_CopyGroup. Returns null if memory runs out.
+// applied to the copy. link 1: the copy is joined to the parent of the node, or to `parent`: with always 1 in any case,
+// with roots 1 if the node has no parent. Returns null if memory runs out.
 __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *parent, __VN_Model *source,
                                            VN_Vector scaling, VN_Vector rotation, VN_Vector translation,
                                            VN_SelectState state, int link, int always, int roots, int steps,

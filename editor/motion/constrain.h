@@ -6,7 +6,7 @@ struct VN_Event;
 // Constraints between the selected objects and references that the user picks. relation: VN_RelationType
 
 bool vn_refusesConstraint(int relation); // true if no selected object can have it; tells the user why
-void vn_tellConstrained(int relation);   // names the objects that will be constrained
+void vn_tellConstrained(int relation);   // names the objects that will be constrained: of a chain, maybe its root
 
 void VN_motionSelectConstraint(VN_Event *event, int relation); // the picked object is the reference
 

@@ -225,7 +225,7 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
         curves.switchOn();
         if (to.chapter == from.chapter)
             VN_elemdictCopyElemAnim(vn_currentDict(), from.elem, to.elem, to.chapter, from.index, to.index);
-        if (curves.placeModels()) // chains held by the model follow it to its new place
+        if (curves.placeModels()) // held chains below the model follow it to its new place
             vn_invKinTakeAlong(vn_grafnodeModel(to.node));
     }
     VN_sceneRefresh();

@@ -10,7 +10,7 @@ struct VN_Spline;
 // Puts objects on paths. With a path curve, the object is at 0 % of the path at one frame and at 100 % at another. With
 // a trajectory, the path has a point for each frame.
 
-// Chains that the object holds follow it to its place on the path.
+// Held chains below the object follow it to its place on the path.
 void vn_itemPutOnPath(void *item, VN_GrafType type, __VN_Model *path);
 
 // path null: keeps the path and only changes its times. newTiming 0: existing keys are scaled to the new range. Returns

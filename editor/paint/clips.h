@@ -10,7 +10,7 @@ struct VN_PictureRGBA;
 
 // ---- Making clips. New ones are added to the end of the list. Null: there is no picture
 
-vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element); // one for each texture; returns the current one
+vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element); // one for each texture; returns the one to make current
 vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture,
                                     int material = -1); // number of the texture's material in the model
 vn_PaintClip *vn_paintClipFromPicture(vn_PaintPicture picture, const std::string &name); // name: of its file
@@ -26,9 +26,9 @@ std::string vn_paintClipInfo(const vn_PaintClip &clip);     // its line in the l
 // ---- Pictures
 
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture); // path: as textures name it
-vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture);      // disposes of `picture`; null: returns none
+vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture);      // disposes of `picture`; null: returns an empty one
 VN_PictureRGBA vn_paintLent(const vn_PaintPicture &picture); // shares the pixels: don't write or free them
-void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture); // the clip now is what a file has
+void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture); // a picture that a file has: counts as saved
 
 // ---- The clipboard
 void vn_paintClipboardCopy(const vn_PaintArea &area);

@@ -132,7 +132,7 @@ struct vn_PaintSession {
     int radius = 4;                         // of the brush, 0 to 30
     bool isFeathered = true;                // soft edge of the pen
     std::array<bool, 4> channels = {true, true, true, false}; // channels that tools may change
-    std::vector<uint8_t> covered; // how far the current stroke has covered each pixel, 0 to 255
+    std::vector<uint8_t> covered; // how far the current stroke has covered each pixel, 0 to 255, to paint none twice
 
     bool hasSelection = false;
     vn_PaintArea selection;
@@ -146,7 +146,7 @@ struct vn_PaintSession {
     // Painting in the 3D view
     bool paintsVertices = false; // the vertices' colours, not the picture
     bool previewsVertices = false;
-    bool takesCoincident = true;                      // brushes change all vertices at the same place
+    bool takesCoincident = true;                      // tools change all vertices at the same place
     bool takesAllPolygons = true;                     // false: only selected ones
     bool pastesPlaces = false, pastesColours = false; // texture coordinates and vertex colours of polygons
     float centre[2] = {0.5f, 0.5f};                   // for scaling and rotating handles

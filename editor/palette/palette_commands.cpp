@@ -45,7 +45,7 @@ struct Slot {
     vn_PaletteEntry entry = {};
 };
 
-// Pixels of removed entries use the entry before it.
+// Pixels of removed entries use the entry before them.
 static void rearrange(vn_PaletteWork &work, const std::vector<Slot> &slots, bool follows)
 {
     vn_Palette &palette = work.palette;

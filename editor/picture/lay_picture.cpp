@@ -122,7 +122,8 @@ static void takeEdges(const VN_Picture &frame, const VN_Picture &shine)
         }
 }
 
-// Each pixel of the layer gets the average light around it. Light decreases with the distance.
+// Each pixel of the layer gets the average light of the lit pixels and the layer's own around it. Light decreases with
+// the distance.
 static void spread(const VN_Picture &shine, int radius)
 {
     const int width = shine.width, height = shine.height;

@@ -15,7 +15,7 @@ bool vn_cusFlattenCurves(VN_CustomDialog *dialog, int frame);
 
 // ---- Trying values before the dialog is accepted
 
-void vn_cusTryValues(VN_CustomDialog *dialog, bool apply); // in the scene; false: at the dialog's frame
+void vn_cusTryValues(VN_CustomDialog *dialog, bool apply); // in the scene, at its frame; false: at that of the dialog
 bool vn_cusSaveShader(VN_CustomDialog *dialog, __VN_UDF *shader);
 void vn_cusBeginPreview(VN_CustomDialog *dialog, __VN_UDF *shader);
 void VN_customShaderballRefresh(); // does nothing without a preview

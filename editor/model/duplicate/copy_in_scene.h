@@ -9,7 +9,7 @@ struct VN_GrafList;
 // Returns why the model can't be copied, as a text for the user. Null: it can be copied.
 const char *vn_whyNotCopied(const __VN_GrafNode *model);
 
-// How copies are joined, as VN_glbDuplic says: below a new null, or to the parents of their models
+// How copies are joined, as VN_glbDuplic says: below a new null, to the parents of their models, or not at all
 struct vn_CopyGroup {
     int link, always, roots; // parameters of VN_duplicAndConnectGrafnode
     __VN_GrafNode *null;

@@ -73,4 +73,4 @@ void vn_rememberTag(const vn_ViewVertex &vertex);
 void vn_rememberFlags(const vn_ViewPoly &polygon);
 void vn_rememberShading(int material);
 
-bool vn_paintPolygonShowsClip(const vn_ViewPoly &polygon); // of the current clip
+bool vn_paintPolygonShowsClip(const vn_ViewPoly &polygon); // whether it shows the current clip

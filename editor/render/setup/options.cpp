@@ -100,7 +100,7 @@ int vn_blurDialog()
     const vn_RecordField fields[] = {
         {ACTIVE, &control.motnblur}, {SHUTTER_SPEED, &control.rwshtspd}, {MOVEMENT, &control.rwminmov}};
     const int accepted = vn_runRecordDialog(DIALOG, fields);
-    if (accepted) // hosts may not set a lower value, either
+    if (accepted) // raises the least motion to 1, as for hosts
         VN_validRenControlRawMinMove(&control, control.rwminmov);
     return accepted;
 }
