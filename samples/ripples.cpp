@@ -89,7 +89,7 @@ static void addFlag()
     show(newModel("pole", VN_MODELTYPE_MESH, meshOver(16, 1, true, pole), vector(1.95, 0, -2)),
          newMaterial("steel", vector(0.6, 0.6, 0.65), 0.8f));
 
-    // Rotated so that the wave moves the cloth sideways.
+    // Rotated so that the wave moves the cloth out of its plane.
     wave_list_struct *wind = addWave("wind", VN_WAVE_PLANAR, {{1, 1, 10}, {90, 0, 0}, {2, 3.9f, -2}});
     wind->velocity = 2;
     wind->amplitude.extrapolation = VN_WAVEGRAPH_REPEATS;

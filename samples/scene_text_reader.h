@@ -23,7 +23,7 @@ struct TracedView {
     };
     std::vector<Output> outputs;
     int width = 0, height = 0;
-    int window[4] = {}; // left, bottom, right, top; all 0: the whole picture
+    int window[4] = {}; // left, bottom, right, top; empty: the whole picture
     double focal = 0;   // 0: parallel rays
     double aperture = 0, aspect = 0, near = 0;
 };

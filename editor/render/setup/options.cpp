@@ -100,7 +100,7 @@ int vn_blurDialog()
     const vn_RecordField fields[] = {
         {ACTIVE, &control.motnblur}, {SHUTTER_SPEED, &control.rwshtspd}, {MOVEMENT, &control.rwminmov}};
     const int accepted = vn_runRecordDialog(DIALOG, fields);
-    if (accepted) // raises the least motion to 1, as for hosts
+    if (accepted) // the least motion is 1 or more, as for hosts
         VN_validRenControlRawMinMove(&control, control.rwminmov);
     return accepted;
 }
