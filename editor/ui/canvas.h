@@ -37,7 +37,7 @@ struct VN_Canvas {
 
 struct VN_Group {
     int32_t id;    // 1 scale, 2 rotate, 3 translate, 4 held-key selection, -100 Exit
-    int32_t state; // 0 off, 1 lit, 2 kept lit, 99 lit by a held key, 999 kept lit and by a held key
+    int32_t state; // 0 off, 1 lit, 2 kept lit, 99 lit by a held key, 999 kept lit and also lit by a held key
     int32_t side;  // 0: left
     int32_t x1, x2, y1, y2;
     int32_t count;
@@ -115,7 +115,8 @@ void vn_groupDraw(VN_Group *group, int front);
 
 VN_Group *vn_groupFind(int id); // in VN_activeCanvas; null: no such group
 
-// Finds the group and control at a position. zone 0: the second panel. null: none. part: 1 corner square, 2 value box
+// Finds the group and the control at a position; null: none. zone 0: in the second panel, else in the first. part: 1
+// corner square, 2 value box
 void vn_groupFindIt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group, VN_Control **control,
                     int *part);
 

@@ -71,7 +71,7 @@ struct VN_PictIcon {
 struct __VN_IconEnv {
     char *name, *message;                     // owned; shown above and below the icons
     int32_t window;                           // = -1
-    VN_Irect windowRect, frameRect, viewRect; // on the screen; in the window: with scroll bars; only icons
+    VN_Irect windowRect, frameRect, viewRect; // on the screen; in the window with scroll bars; in it without them
     VN_Coord frameSize, visibleSize, scroll;  // scroll: lower left corner of the visible part
     VN_Box iconBox;                           // bounding box of all icons at the last drawing
     VN_UiScrollPair *scrollPair;              // owned

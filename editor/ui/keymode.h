@@ -112,7 +112,7 @@ enum : int32_t {
 extern VN_TSupraMode VN_supraMode; // the present mode
 extern int32_t vn_supraDisabled;
 void VN_defaultSupraKeys(); // fills the table with the factory settings
-int VN_ValidateSupraKeys(); // after reading a key file: gives keyless modes factory keys; 0: there were some
+int VN_ValidateSupraKeys(); // after reading a key file: modes without keys get factory keys; 0: there were such modes
 
 // The 61 records, which may be edited; null before the program has started: the functions below must not be called then
 VN_SupraKey *VN_getSupraKeyStruct();

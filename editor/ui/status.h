@@ -6,7 +6,7 @@ void vn_statusDisplayInitPos(); // computes the positions of the fields; call be
 
 void VN_displayMouse(const char *left, const char *middle, const char *right); // as VN_statusDisplayMouse
 void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
-void VN_statusDisplayPrompt(const char *first, const char *second);            // in the message field
+void VN_statusDisplayPrompt(const char *first, const char *second);            // in the message field; not logged
 void vn_statusDisplayUserLogin();                                              // "User: "
 void VN_statusDisplayCoordinates(const char *text);                            // does nothing
 

@@ -29,7 +29,7 @@ void vn_dropDrawOver(__VN_Grafport *view);    // and their slots; call before th
 
 int VN_dovPictSetPos(__VN_Grafport *view);     // sets scale and fit; 0: no valid picture
 void VN_dovPictureOffset(__VN_Grafport *view); // computes the offset from pan and zoom
-void VN_dovOffsetReset(__VN_Grafport *view);   // resets pan, centres the picture
+void VN_dovOffsetReset(__VN_Grafport *view);   // resets pan, and computes the offset without it
 void VN_dovSetViewport(__VN_Grafport *view);   // fits viewport and aspect ratio to the picture
 void vn_doRestoreFormat(__VN_Grafport *view);  // restores the scene's picture format
 

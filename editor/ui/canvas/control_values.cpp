@@ -41,7 +41,7 @@ float vn_get_ctrl_values(int group, int axis)
     return value ? value->value : 0;
 }
 
-// Returns up to four decimals, in at most 8 characters. The digits before the point are never cut
+// Returns up to four decimals, in at most 8 characters unless the digits before the point need more
 static std::string formatted(float value)
 {
     char text[64];

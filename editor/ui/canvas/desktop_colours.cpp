@@ -126,7 +126,7 @@ static void spreadOverPlanes()
 
 static struct {
     int32_t *size;
-    double small, round; // factors for the small font
+    double small, round; // with the small font, the size is normal * small + round
     int normal;          // -1: not in the file
 } sizes[] = {{&vn_zonGrpHoff, 0.8, 0.5, -1}, {&vn_zonGrpVoff, 0.75, 0, -1},   {&vn_grpCtrHoff, 0.8, 0.5, -1},
              {&vn_grpCtrVoff, 0.75, 0, -1},  {&vn_zonPopHoff, 0.8, 0.5, -1},  {&vn_ctrPopVoff, 0.75, 0, -1},

@@ -95,7 +95,7 @@ void VN_supraDialog()
         for (int mode = VN_KEYMODE_SELECT; mode < VN_KEYMODE_COUNT; ++mode) {
             for (int sequence = 0; sequence < VN_SEQUENCES_OF_MODE; ++sequence) {
                 const char *keys = modes[mode].keyTexts[sequence];
-                if (!*keys && sequence > 0) // the first row of a mode can get keys
+                if (!*keys && sequence > 0) // a mode without keys has one row, where it can get some
                     continue;
                 shown.push_back({mode, sequence});
                 texts.push_back(listRow(sequence == 0 ? modes[mode].description : "", keys));

@@ -81,7 +81,7 @@ struct vn_PickedModel {
 vn_PickedModel vn_pickedModel(const VN_Event &press, __VN_Model *model);
 
 void vn_selectPicked(VN_Event *press, VN_SelectOper oper);
-void vn_paintPicked(VN_Event *press);               // gives it the present colour of the colour box
+void vn_paintPicked(VN_Event *press);               // gives the picked object the colour of the colour box
 void vn_paintNode(__VN_GrafNode *node, int colour); // also changes the colour that is saved to files
 void vn_supraDelete(VN_Event *press);
 void vn_supraDuplicate(VN_Event *press);

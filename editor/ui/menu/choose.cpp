@@ -309,8 +309,8 @@ static char letterOf(const VN_MenuEntry &entry, bool mnemonic)
     return text ? char(tolower(text[0])) : 0;
 }
 
-// Returns the next entry after `row` that begins with this letter, continuing from the top; -1: none. The closing entry
-// is left out.
+// Returns the next entry after `row` with this letter: its mnemonic if `mnemonic`, else its first letter. The search
+// continues from the top; -1: none. The closing entry is left out.
 static int findLetter(const __VN_Menu *menu, int row, char letter, bool mnemonic)
 {
     const int count = menu->count - 1;

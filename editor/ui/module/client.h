@@ -55,7 +55,7 @@ struct VN_ModuleMode {
     const char *text;                      // null: no text
     const char *left, *middle, *right;     // what the mouse buttons do
     VN_ClientFunc click;                   // null: clicks do nothing
-    void (*end)() = nullptr;               // ends it by the right button or Escape; null: the button clicks
+    void (*end)() = nullptr;               // called by the right button and Escape; null: the button calls `click`
     void (*followed)() = nullptr;          // called when another mode begins
     void (*escaped)(VN_Event *) = nullptr; // called before `end` if a key ends the mode
     const char *leftWithShift = nullptr;   // help for the left button with Shift; null: the same as `left`

@@ -126,5 +126,5 @@ int VN_dialogDepthcue(__VN_Grafport *view)
         view->depthCue = before;
         VN_displaySetHardAliasing(view, before.dcAntialias);
     }
-    return 1; // drawn with other settings meanwhile
+    return 1; // the view may have been drawn with other settings
 }
