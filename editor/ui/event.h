@@ -42,7 +42,7 @@ void VN_getMouse(int *x, int *y); // on the screen
 void vn_getPressPlace(const __VN_Grafport *view, int *x, int *y);
 
 // Whether a button of the mouse, or of the tablet if it is in use, is held; 0: any button. Loops that follow the
-// pointer run until this is false. It checks once for each frame of the screen
+// pointer run until this is false. Each call also redraws the views that have been marked
 bool vn_buttonHeld(int button = 0);
 
 int VN_mouseDown(int button);       // 103 left, 102 middle, any other value: right
@@ -59,7 +59,7 @@ void deviceTablet();         // to the tablet, after a question
 
 // ---- The queue, for the event layer
 
-void VN_initEvent(); // call once, after the main window was opened: queues devices, allocates event records
+void VN_initEvent(); // call once, after the main window was opened: queues devices, removes the keys of held-key modes
 
 // Zones of the main window that aren't defined by the screen pages; inclusive
 struct VN_ScreenZones {

@@ -41,7 +41,8 @@ void VN_dovViewReset(__VN_Grafport *view); // resets zoom and pan, and redraws
 void vn_dovCamReset(VN_Camera *camera);    // resets zoom and pan
 void VN_dovSetCamOrtho(__VN_Grafport *view, int unused1, int unused2); // for front, top and right views
 
-// Each kind of orthographic view remembers its field of view without zoom. *fov is unchanged if none is saved yet.
+// VN_doSaveCamPos keeps the camera for its kind of view, separately with and without zoom. VN_dovGetDefaultFovCam
+// returns the kept field of view without zoom of a front, top or right view; *fov is unchanged if there is none.
 void VN_doSaveCamPos(__VN_Grafport *view);
 void VN_dovGetDefaultFovCam(__VN_Grafport *view, float *fov);
 

@@ -33,7 +33,8 @@ void VN_initShadeViewLowLevel(
 void VN_sceneFrameRefreshLoop(
     int frame); // next frame of a playback: sets VN_frameCurrent, evaluates the scene
 
-// Moves the current frame by the first argument that is 1, and evaluates the scene. If all are 0, the frame stays.
+// Moves the current frame by the first argument that is 1, and evaluates the scene. If all are 0, the frame stays, and
+// the scene is evaluated in any case.
 void VN_sceneStepFrame(int next, int previous, int first, int last);
 
 // Draw one view of that display type. flags: VN_REFRESH_ bits

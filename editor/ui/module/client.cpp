@@ -351,11 +351,11 @@ int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
 {
     running = &client;
     for (;;) {
-        // Handles the last event again if a command has read it without using it (VN_gotcha).
         if (sharesCommands(client))
             vn_markCommand("show camera", vn_cameraIsShown());
         if (client.markSelection)
             client.markSelection();
+        // With VN_gotcha, a command has read an event without using it, which is handled now.
         if (!VN_gotcha || !*event)
             *event = VN_getMainEvent(1);
         VN_gotcha = 0;
