@@ -145,7 +145,7 @@ void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
 void VN_fastPlayDeleteAll(
     __VN_Grafport *view); // frees the kept frames of a view; null: of all views, also hidden ones
 
-void VN_fcvScrollBuild(); // builds the lists of names after the set of edited curves has changed; needs VN_scngl
+void VN_fcvScrollBuild(); // renews the name lists when the edited curves have changed; nothing while VN_scngl is null
 
 // Spreadsheets: run the view's query; show changed values; follow the scene's selection; build everything again
 void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int redraw);

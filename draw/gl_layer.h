@@ -58,7 +58,7 @@ void VN_glPrintString(const char *text, const float colour[3], int x, int y); //
 
 int VN_glEnableGMatte(VN_GraphicProps *props); // 0: this window can't draw mattes
 void VN_glDisableGMatte(VN_GraphicProps *props);
-void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props); // transparent, white, or red if the matte is shown
+void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props); // transparent, tinted red if the matte is shown; or white
 
 // ---- The recorded drawing of a model, in its VN_Tmesh ----
 

@@ -232,8 +232,8 @@ static int drawModels(VN_ElemDict *dict, const Models &models, VN_GraphicProps *
     return answer;
 }
 
-// In modules for materials and textures the user has to see the surface: there a box marks a selected model, and only
-// its tagged polygons are drawn over it.
+// In the Matter module the user has to see the surface: a box marks a selected model there, and only its tagged
+// polygons are drawn over it.
 static bool keepsItsLook(const __VN_Model *model)
 {
     return VN_active == VN_MODULE_MATTER && VN_glbManip.target != VN_MANIP_TAG &&

@@ -34,7 +34,7 @@ struct VN_renderExecuteParms {
     int32_t verbose;
     const char *sceneName;
     int32_t sceneOutput;  // = -1; the scene pipe, which the translation closes at its end
-    int32_t mutex;        // = -1; id of VN_mutexCreate; protects OpenGL, status line and window
+    int32_t mutex;        // = -1; id of VN_mutexCreate; protects drawing, status line and window
     VN_ProcData procData; // used by the translator thread
     int32_t mutexHeld;
     std::atomic<int32_t> stop; // set by the driver, polled by every thread and by the text writer
@@ -42,7 +42,7 @@ struct VN_renderExecuteParms {
     int32_t runTracer, tileWindow, dimFrames, frameLabel, waitAtEnd;
     int32_t catchFaults;       // = 1
     char *buffer;              // holds the text while it is written
-    const char *tracerSetting; // the environment variable VN_MI_TRACER
+    const char *tracerSetting; // value of the environment variable VN_MI_TRACER
     const char *programName;   // VN_programName
     char *commandLine;         // also written into the scene header
     ChildProcess *tracer;      // in batch runs while the tracer runs; else null

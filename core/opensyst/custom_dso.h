@@ -102,7 +102,7 @@ int VN_dynalinkUnload(void *handle);
 int VN_cusRunStandalone(const char *function, int count, char **arguments);
 
 dynamic_link *VN_dynamicLinkCreate();
-void VN_dynamicLinkDelete(dynamic_link **link); // closes it and sets *link to null
+void VN_dynamicLinkDelete(dynamic_link **link); // closes it and sets *link to null, which it may be already
 dynamic_symbol *VN_dynamicLinkAddSymbol(dynamic_link *link, const char *name, int type);
 
 VN_CustomDsoData *vn_cusDsoDataCreate();
@@ -112,7 +112,7 @@ void vn_cusDsoDataDelete(VN_CustomDsoData *data);                          // ke
 // --- The running effect
 
 int VN_cusDsoGetRefreshFlag();                          // bit 0 set: progress boxes and lists may be shown
-void VN_cusDsoSetRefreshFlag(int flags);                // restores the former flags
+void VN_cusDsoSetRefreshFlag(int flags);                // sets the flags; callers must restore the former ones
 custom_effect_list_struct *VN_cusGetCurrentDsoEffect(); // the effect whose init function runs, or null
 void *VN_customInitDataGet();                           // the QLN_SceneTable
 void VN_customInitDataSet(void *data);                  // the caller keeps ownership

@@ -9,7 +9,7 @@ struct QLN_Elem {
     // Chapters 200 to 209 aren't in the dictionary: they are the curves of effects and shaders (fcurve.h).
     int32_t chapid;
     int32_t elemid;  // -1: none
-    int32_t groupid; // = -1; for curves the relation group that led to it, else free for effects and shaders
+    int32_t groupid; // = -1; a VN_RelGroup; for curves of effects and shaders their attribute or slot (fcurve.h)
     int32_t user_data; // free for the client
 };
 

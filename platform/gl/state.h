@@ -314,7 +314,7 @@ void wrongUse(const char *what); // reports each misuse once; works with or with
 
 // The position of a window on the screen. Returns false if the window or a parent is hidden or not on the screen.
 bool screenPlace(const Window &window, int &x, int &y);
-Window *windowAt(int x, int y); // the topmost window there; null: none
+Window *windowAt(int x, int y); // the topmost visible window there; null: none
 
 // One of the display rows that make up a screen row, and the display pixels across each screen pixel. By default the
 // screen row itself

@@ -87,7 +87,7 @@ class DK_Tool
 
     int discards = 0, durations = 0; // counters that a host compares if it keeps images or ranges
     int begins = 0;                  // how often other content replaced all settings and inputs by its own
-    int clears = 0; // how often the user deleted all inputs. Without this, missing inputs may come back
+    int clears = 0; // how often the user deleted all inputs. Inputs missing without this may only be out of reach
     int loads = 0;  // how often content was loaded, which makes earlier messages about it obsolete
 
     // Running work, the innermost last; `done` from 0 to 1.

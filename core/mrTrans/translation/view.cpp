@@ -60,7 +60,7 @@ void vn_tracedCameraMatrix(const VN_Camera *camera, float toCamera[4][4])
 
 // ---- The lens
 
-// All other views are parallel projections.
+// Front, top, right and orthographic views are parallel projections; all others have a perspective.
 static bool isPerspective(const VN_Camera &camera)
 {
     return camera.viewType != VN_VIEW_FRONT && camera.viewType != VN_VIEW_TOP &&

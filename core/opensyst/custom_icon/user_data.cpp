@@ -503,7 +503,7 @@ static bool areKeysRenewed(const __VN_Model *icon)
            mark != markOf(block(icon, "CUSC"), curves);
 }
 
-// Older files have only the keys of programs.
+// For effects with a program, older files have no curves in CUSD, only the keys in CUSC.
 static bool readKeptCurves(const __VN_Model *icon, custom_effect_list_struct *instance,
                            std::vector<KeptCurve> *kept)
 {
