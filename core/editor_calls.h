@@ -48,7 +48,7 @@ struct VN_Textlist;
 int vn_ask(std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
            bool returnCancels = false);
 
-// Asks for a name. Frees both texts and replaces them by the user's. 0: cancelled
+// Asks for a name: frees both texts and replaces them by the user's. 0: cancelled, and both texts stay
 int vn_dialogGetName(const char *title, char **prefix, char **name);
 
 // Lets the user choose a database. create 0: links an existing one. 1: the list of databases has changed
@@ -93,11 +93,11 @@ bool vn_isPressed(int button); // whether a button of mouse or tablet is down no
 // For work that can be stopped: whether a mouse button or Escape is down, or was pressed, however briefly
 bool vn_wasPressed(int key);
 
-int VN_mouseInterrupt();              // 1: a press of a mouse or tablet button is waiting
+int VN_mouseInterrupt();              // 1: a mouse or tablet button or Escape was pressed; drops waiting input
 int vn_wantsToInterrupt();            // whether to stop drawing a scene that takes long to draw
 bool vn_isKeyHeld(int key);           // whether the key is down now
 void vn_forgetInput();                // drops all input that is waiting
-int VN_abortion();                    // 1 while the user presses the keys that stop a render; asks nothing
+int VN_abortion();                    // 1: Escape or the middle mouse button was pressed, to stop a render
 bool vn_userStops(int useStatusLine); // asks whether to stop a render, in the status line or over the picture
 
 // ---- Progress
@@ -178,7 +178,7 @@ void vn_menuForget(const __VN_Menu *menu);
 
 void vn_menuFit(__VN_Menu *menu); // computes its size and the place of the shortcuts
 void vn_popupPrepared(__VN_Menu *menu, int x,
-                      int y); // its upper corner. Shows it with its submenus, and keeps it on the screen
+                      int y); // its upper corner. Places it with its submenus, all inside the screen
 
 // Sets the check marks of all entries for this command, in every module. rsrc/ui/menus.txt has the names of commands
 void vn_markCommand(const char *command, int on);
@@ -238,7 +238,7 @@ void vn_dimTracedPicture(); // before the next picture is drawn over it
 void vn_labelTracedPicture(int frame, int field);
 void vn_showTracedPart(const VN_Irect &part,
                        const uint32_t *pixels); // `part` includes both corners. Packed pixels, from the bottom row up
-void vn_waitAtTracedPicture(); // tells that the picture is done, and waits for a mouse button or Escape
+void vn_waitAtTracedPicture(); // tells that the picture is done, and waits for the middle mouse button or Escape
 
 // Draws lines in a view
 void vn_drawVisibleLines(const __VN_Grafport *view, const std::vector<vn_VisibleLine> &lines);
