@@ -189,7 +189,7 @@ __VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open dialog that con
 void VN_scrollDraw(VN_Scroll *item);
 void VN_scrollTextEditDraw(VN_Scroll *item, int active);                        // active 1: with cursor and selection
 void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw); // moves the bar to the number in `text`
-VN_RGBA vn_colSliderGet(VN_StructColSliders *group);                            // RGB, whatever the sliders' colour model
+VN_RGBA vn_colSliderGet(VN_StructColSliders *group);                            // RGB, whatever the colour model
 void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour);
 void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y); // for __VN_Textnode::drawMark
 void vn_cropViewFree(VN_CropView *view);                              // frees the record and its pictures
@@ -223,7 +223,7 @@ void vn_windowLayoutWrite(FILE *file); // writes the active module, and a block 
 
 // ---- Pictures of renders
 
-void VN_menuwindow(__VN_Dialog *dialog); // closes the pictures' window and returns to the main one; null outside dialogs
+void VN_menuwindow(__VN_Dialog *dialog); // closes the pictures' window and shows the main one; null outside dialogs
 
 // The window for pictures of VN_ren, in the middle of the screen
 void VN_openRenderWindow(VN_RenControl *control);              // for a sequence. Sets `fborgx` and `fborgy`
