@@ -1268,7 +1268,8 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
     EXPECT_NEAR(20 - gravity / 2 / 9, heightAt(10), 3);
 }
 
-// When the user sets a key at a later frame, the keys of the simulation are removed. The start must stay.
+// The next run removes the keys of the former one, so that only the key that the user has set at a later frame is left.
+// The start must stay.
 TEST_F(Simulation, WhoKeysALaterFrameByHandKeepsTheStart)
 {
     const VN_Vector start = {0, 20, 0};

@@ -162,7 +162,7 @@ TEST_F(Texture2D, WrapFollowsMethodAndSurface)
     }
 }
 
-// An instance may get the textures of its master, so their scale must not be limited by the instance
+// An instance may get the textures of the model that it hangs on, so it must not change their scale
 TEST_F(Texture2D, OnInstancesIsAsLargeAsItWas)
 {
     __VN_Model *instance = newModel("instance");

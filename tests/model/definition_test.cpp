@@ -37,7 +37,7 @@ __VN_Model *model(VN_Spline *base, __VN_Model *father = nullptr)
     return model;
 }
 
-// Duplicates with each of the options that decide which geometry is copied; restores the user's options.
+// Begins each test with all options for duplicates switched off, and restores the user's options.
 struct Copies : testing::Test {
     VN_DuplicSettings options = VN_glbDuplic;
 

@@ -77,8 +77,8 @@ TEST_F(Programs, AreAskedOnceForEachTimeOfARender)
     }
     EXPECT_EQ(before + 6, placeAt(9));
 
-    // With a quick time stretch in the scene, a render first steps through the frames up to the start of an interval,
-    // then through those up to its end.
+    // Quick stretches need the two frames before. So a render first evaluates these for the start of an interval, then
+    // for its end.
     const vn_CusKeptAnswers answers(0.5f / VN_frameRate);
     for (const float frame : {20.0f, 21.0f, 22.0f, 20.5f, 21.5f, 22.5f})
         placeAt(frame);

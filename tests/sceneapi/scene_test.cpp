@@ -152,7 +152,7 @@ TEST_F(Scenes, AreTheSameForAnotherThread)
     EXPECT_TRUE(isCurrent(own));
 }
 
-// Everything but the pause is exchanged with the visited scene.
+// After a visit, the current scene gets its playback settings back, except the pause: that of the visited scene stays.
 TEST_F(Scenes, LendTheirPlayback)
 {
     VN_frameStart = 5;

@@ -801,7 +801,8 @@ TEST_F(Vant, LeavesFilesAloneThatSayWhatIsThere)
     EXPECT_TRUE(save().contains("SCENES/close_up.2-0.dsc"));
     EXPECT_FALSE(save().contains("SCENES/close_up.3-0.dsc"));
 
-    // The scene's own setup is written, not one that was read automatically and changed again by the user.
+    // The text of a setup that was loaded by itself isn't the scene's, and must not be written once the user has left
+    // its settings.
     const std::string other = database + "/other.sts", written = database + "/written.sts";
     const auto textOf = [](const std::string &path) {
         std::ifstream file(path);

@@ -23,7 +23,7 @@
 // exceptions.txt lists which commands may break a promise, and why. Environment variables:
 //
 //     WALK=all                 each command with each object, which takes long
-//     WALK="Surface, Bevel"    only this command, with all broken promises
+//     WALK="Surface, Skin"     only this command, with all broken promises, also those in exceptions.txt
 //     WALK_WITH=crate,a+b      only these selections
 //     WALK_TRIAL="crate, ..."  only this trial, named as in failures, and those that lead to it
 //     WALK_PART=3/12           each twelfth command
@@ -391,7 +391,7 @@ std::string lostBySaving(Views &loaded)
     return lost;
 }
 
-double passed = 0;       // the time used by the system
+double passed = 0;       // the clock that the program reads, in seconds
 int looks = 0, escapeAt; // checks of the clock
 
 double timeGoesOn()

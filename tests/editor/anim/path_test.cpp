@@ -79,7 +79,7 @@ TEST_F(Paths, TakeNewTimes)
     EXPECT_EQ((Numbers{0, 100}), percents(fcv));
 }
 
-// The path is too far away for the former place of the foot, so the foot moves along from there.
+// The foot can't stay in its former place, which is too far from the path, so it moves along with the chain.
 TEST_F(Paths, TakeHeldChainsAlongAsTheyAre)
 {
     __VN_Model *body = shown("body"), *hips = shown("hips", body), *root = VN_chainCreate({}, {}),

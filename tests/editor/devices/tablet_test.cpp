@@ -92,7 +92,8 @@ TEST_F(TabletTest, ThePenPressesWhereItIs)
 TEST_F(TabletTest, OthersHaveButtons)
 {
     ASSERT_EQ(1, begin("NAME HITACHI\nMODEL HDG-1217\nMODE HITACHI\nRESOLUTION 7\n"));
-    // 11904 counts are the height of the screen. The width of 432.4 / 0.025 counts is more than its width.
+    // The height of the tablet, 297.6 / 0.025 = 11904 counts, covers that of the screen. The tablet is wider than the
+    // screen.
     EXPECT_EQ("102 1|270 10|271 5|", send({0x84, 0x00, 0x7d, 0x00, 0x00, 0x41}));
     EXPECT_EQ("103 1|270 10|271 5|", send({0x88, 0x00, 0x7d, 0x00, 0x00, 0x41}));
     EXPECT_EQ("", send({0x80, 0x00}));

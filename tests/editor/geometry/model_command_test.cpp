@@ -667,7 +667,8 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
     gl::winset(VN_sysid);
     VN_setView(&view, 0, 199, 0, 199, 1);
 
-    // A drag over the front of the cube must not go through it or beside it.
+    // Drags from the front of the cube to a place beside it. Only the front may be selected, not the polygons behind
+    // it.
     const auto drag = [&](int button) {
         vn_pushQE(VN_EVENT_VIEW, 0, button, 0, 0, &view);
         while (VN_getEvent()->type != VN_EVENT_VIEW) {

@@ -76,8 +76,7 @@ TEST_F(ConstraintCommands, AllSelectedObjectsFollowTheOneThatIsClicked)
     EXPECT_EQ("111 c1", constraints("a"));
 }
 
-// The names of constrained objects are shown before the user picks a reference. The pause for that must not depend on
-// their number.
+// The constrained objects flash before they move. The pause for that must not depend on their number.
 TEST_F(ConstraintCommands, HoweverManyAreConstrainedTheUserWaitsOnce)
 {
     PresentUser user;
@@ -99,6 +98,7 @@ TEST_F(ConstraintCommands, HoweverManyAreConstrainedTheUserWaitsOnce)
     EXPECT_LT(waited, 1);
 }
 
+// Before the user picks a reference, the selected object is named, or refused with a reason.
 TEST_F(ConstraintCommands, TheSelectedSpotIsNamedOrRefused)
 {
     light *spot = VN_newLight(VN_LIGHT_SPOT);

@@ -109,7 +109,8 @@ struct MouseTransform : CurrentScene {
 
 } // namespace
 
-// If only the father is keyed then, the user must be told once.
+// If the user has moved a father without his sons and then keys the father, it must be told once that the sons aren't
+// keyed.
 TEST_F(MouseTransform, SonsThatStayedBehindAreKnownUntilTheirFatherIsKeyed)
 {
     for (const VN_SelectMode mode : {VN_SELECT_BRANCH, VN_SELECT_NODE}) {
