@@ -1043,8 +1043,7 @@ TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
     }
 }
 
-// A curve that becomes a face can be reversed. The keys of its cluster contain handles, which must then be exchanged,
-// too.
+// The keys of a cluster contain the handles of its points, which must be exchanged when the curve is reversed.
 TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored)
 {
     using enum dialogs::symmetry_plane::Item;
@@ -1159,6 +1158,7 @@ TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
     VN_glbDuplic = former;
 }
 
+// A curve that becomes a face is reversed, so that its points get other numbers.
 TEST_F(ModelCommand, AClusterStaysOnItsPointWhenANurbsCurveBecomesAFace)
 {
     __VN_Model *model = addNurbs({{0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {0, 6, 0}, {-2, 3, 0}}, 4, true);

@@ -538,8 +538,8 @@ TEST_F(TypedNumbers, OfFramesLeaveTheDialogBelowItsKeys)
 
 // ---- Play box and mode box ----
 
-// The dialog with the play settings confirms the typed frames first, if they are valid. The current frame can be
-// changed while a dialog is open, which must then show the values at the new frame.
+// The frame can be changed beside an open dialog. A number typed there must be taken before, at the frame for which it
+// was typed.
 TEST_F(TypedNumbers, CountBeforeWhatIsPressedBesideTheirDialog)
 {
     int firstX = 1279; // the place of the first frame's number
@@ -594,6 +594,7 @@ TEST_F(TypedNumbers, StayWhereAnotherDialogIsPressed)
     vn_dialogMoveBy(below, -dx, -dy);
 }
 
+// When the program starts, it takes the frames from the dialog with the play settings, as far as they are valid.
 TEST_F(TypedNumbers, OfTheDialogAreTheFramesAtTheStart)
 {
     using enum dialogs::play_control::Item;
