@@ -109,8 +109,8 @@ struct MouseTransform : CurrentScene {
 
 } // namespace
 
-// If the user has moved a father without his sons and then keys the father, it must be told once that the sons aren't
-// keyed.
+// Sons stay behind when the user moves only their father. When the father is then keyed, a message must say once that
+// the sons are elsewhere at other frames.
 TEST_F(MouseTransform, SonsThatStayedBehindAreKnownUntilTheirFatherIsKeyed)
 {
     for (const VN_SelectMode mode : {VN_SELECT_BRANCH, VN_SELECT_NODE}) {
