@@ -79,8 +79,8 @@ int QLN_dbElemGetVersionInfo(int dbase, const char *chapter, const char *element
                              int *count);
 char *QLN_dbElemGetVersionName(const char *element, int version); // new text
 
-// *latest gets a new text, which the caller frees
 bool qln_hasVersion(const char *name); // whether it ends like "shot.3-0"
+// *latest gets a new text, which the caller frees
 int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *chapter, char **latest);
 void QLN_dbNoOldVersionsFlag(int on); // 1: a save keeps no older versions
 
