@@ -632,8 +632,8 @@ void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)
     if (!(distance > 0))
         return;
 
-    // The cleanup joins each vertex only to its nearest one, and so might miss some. So near vertices are moved to the
-    // same place first.
+    // The cleanup joins vertices in the same place in one round, and needs several for vertices that are only near. So
+    // near vertices are moved to the same place first.
     const std::vector<VN_Vector> places = placesOf(mesh);
     const PointCells cells(places, distance);
     std::vector<int32_t> first(size_t(mesh->nbVertices));

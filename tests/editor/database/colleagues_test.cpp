@@ -1187,7 +1187,7 @@ TEST_F(Colleagues, GetAroundANameWithoutItsPrefix)
     EXPECT_TRUE(std::filesystem::exists(folder / "db/MODELS/oak.1-0.hrc")) << filesOf("db/MODELS");
 }
 
-// Programs can't ask, so they wait only for new locks. An old lock is ignored and left for someone who can decide.
+// Programs can't ask, so they wait only for new locks. An old lock is ignored, and stays until a user removes it.
 TEST_F(Colleagues, WaitAsProgramsOnlyForALockThatIsNew)
 {
     VN_standaloneRenderer = 1;
