@@ -42,6 +42,12 @@ TEST(MeshMeasure, AUnitCubeAndASquareWithAHole)
     VN_meshCentroid(die.get(), &centre);
     EXPECT_LT(length(centre - VN_Vector{0.01f, 0.01f, 0.01f}), 1e-5f);
 
+    const VN_Vector along = {0.7f, 0.1f, 0.3f}, across = {0.2f, -0.9f, 0.4f};
+    MeshPtr leaf = makeMesh({along * 0.3f, along * 3.1f + across, along * 5.7f, along * 1.9f - across * 1.3f},
+                            {{0, 1, 2, 3}});
+    VN_meshCentroid(leaf.get(), &centre);
+    EXPECT_LT(length(centre), 1e-3f) << "its volume is only rounding";
+
     MeshPtr frame =
         makeMesh({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {1, 1, 0}, {1, 2, 0}, {2, 2, 0}, {2, 1, 0}},
                  {{0, 1, 2, 3, -1, 4, 5, 6, 7}});

@@ -98,7 +98,7 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
 // other weights for quadrilaterals, the centre of a mixed mesh far from the origin would be wrong.
 void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
 {
-    double volume = 0, parts = 0;
+    double volume = 0, most = 0;
     VN_Dvector sum = {0, 0, 0};
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
@@ -108,16 +108,20 @@ void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
             const VN_Dvector p = position(mesh, polygon, first);
             for (int k = first + 2; k <= last; ++k) {
                 const VN_Dvector q = position(mesh, polygon, k - 1), r = position(mesh, polygon, k);
-                const double weight = dot(p, cross(q - p, r - p));
+                const VN_Dvector across = cross(q - p, r - p);
+                const double weight = dot(p, across);
                 volume += weight;
-                parts += std::fabs(weight);
+                most += length(p) * length(across);
                 sum += (p + q + r) * weight;
             }
             return true;
         });
     }
-    constexpr double ROUNDING = 1e-9; // relative to the sum, since a small solid in metres has a tiny volume
-    *centre = toFloat(std::fabs(volume) > ROUNDING * parts ? sum * (0.25 / volume) : sum);
+
+    // Open surfaces in a plane through the origin have no volume, except for the rounding of their vertices. A small
+    // solid in metres has a tiny volume, too, so the bound is relative.
+    constexpr double ROUNDING = 1e-6;
+    *centre = toFloat(std::fabs(volume) > ROUNDING * most ? sum * (0.25 / volume) : sum);
 }
 
 // ---- Volume and surface
