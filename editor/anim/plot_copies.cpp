@@ -81,8 +81,7 @@ void VN_duplicateFromAnim(float step, int instance)
     }
 
     if (last && steps.count > 2 && std::ranges::any_of(nodes, easesAlongPath))
-        VN_displayStatusMessage("For even copies, in Motion first: \"F-curve, Model, Path\", then "
-                                "\"Edit, Interpolation, Linear\".");
+        VN_displayStatusMessage("For even copies, first make the F-curve \"Path\" linear.");
     if (hadFather)
         displayStatusWarning("Can only create instances from ROOT models.");
     if (last)
