@@ -133,8 +133,10 @@ static void dragHandle(__VN_Dialog *dialog)
     }
     for (Place last = {x, y}; taken >= 0 && vn_heldButtons().any();) {
         VN_getMouse(&x, &y);
-        if (x == last.x && y == last.y)
+        if (x == last.x && y == last.y) {
+            gl::gsync();
             continue;
+        }
         last = {x, y};
         if (taken < 2)
             edited.profile[2 * taken] = graph.distance(x);

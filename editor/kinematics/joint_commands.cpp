@@ -33,6 +33,7 @@
 #include "editor/ui/text_rows.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
+#include "platform/gl/gl.h"
 
 static bool showsScene(const __VN_Grafport *view)
 {
@@ -60,8 +61,10 @@ static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
         int x, y;
         VN_getMouse(&x, &y);
         VN_Vector place;
-        if (!placeUnder(view, x, y, &place) || length(place - last) == 0)
+        if (!placeUnder(view, x, y, &place) || length(place - last) == 0) {
+            gl::gsync();
             continue;
+        }
         move(last = place);
         vn_refreshSelected();
         VN_refreshCounter();
@@ -176,8 +179,10 @@ static void drag(__VN_Grafport *view, __VN_Model *model, int branch)
         vn_translationStep(VN_GROUPTYPE_ALL, held, DRAG_FREELY, &way, &goOn);
         VN_glbManip.inputKind = input;
         way = snap(way);
-        if (length(way) == 0)
+        if (length(way) == 0) {
+            gl::gsync();
             continue;
+        }
 
         if (model == root)
             moveRoot(root, way, branch);

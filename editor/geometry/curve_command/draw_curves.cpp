@@ -31,6 +31,7 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/view/view.h"
+#include "platform/irix/clock.h"
 
 // ---- Settings of drawn NURBS curves ----
 
@@ -143,8 +144,10 @@ static void followPointer(VN_Event *event, const std::function<void(const VN_Vec
     while (vn_heldButtons().any()) {
         int x, y;
         VN_getMouse(&x, &y);
-        if (VN_screenToWorld(view, x, y, &place, 0, 0) != 0 || length(place - last) <= 0.01f)
+        if (VN_screenToWorld(view, x, y, &place, 0, 0) != 0 || length(place - last) <= 0.01f) {
+            irix::pause(0.001); // short, as each place of a quick stroke counts
             continue;
+        }
         add(last = place);
         vn_refreshSelected();
     }

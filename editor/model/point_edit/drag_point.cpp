@@ -203,8 +203,10 @@ void Drag::run(bool keys)
         // A click whose button is already released snaps once.
         for (bool first = true; (first && magnet) || vn_heldButtons().any(); first = false) {
             const int x = int(gl::getvaluator(VN_coordx)), y = int(gl::getvaluator(VN_coordy));
-            if (x == lastX && y == lastY)
+            if (x == lastX && y == lastY) {
+                gl::gsync();
                 continue;
+            }
             lastX = x;
             lastY = y;
             step(x, y);

@@ -101,8 +101,10 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
         int lastX = event->x, lastY = event->y;
         for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
             const int x = int(gl::getvaluator(VN_coordx)), y = int(gl::getvaluator(VN_coordy));
-            if (x == lastX && y == lastY)
+            if (x == lastX && y == lastY) {
+                gl::gsync();
                 continue;
+            }
             // Stops when even the highest weight has reached the minimum.
             change = std::max(change + (x - lastX + y - lastY) * rateOf(held), LEAST - highest);
             lastX = x;
