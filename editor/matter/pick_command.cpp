@@ -70,7 +70,5 @@ std::vector<__VN_Model *> vn_selectedForLooks()
 void vn_tellEqualMaterials(int count)
 {
     if (count > 1)
-        vn_printMessage(VN_SEVERITY_MESSAGE,
-                        "The models have %d materials now: \"Materials, Merge All\" joins equal ones.",
-                        count);
+        vn_printMessage(VN_SEVERITY_MESSAGE, "%d materials now: \"Materials, Merge All\" joins them.", count);
 }
