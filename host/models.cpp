@@ -50,7 +50,8 @@ static int openDatabase(const std::string &database, bool make)
 void importModel(const std::string &file, const std::string &database)
 {
     refuseSceneFile(file);
-    if (fs::is_directory(file))
+    std::error_code unreadable;
+    if (fs::is_directory(file, unreadable))
         throw Failure("Name the file for the models, too: --convert " + file + " " + database + " models.obj",
                       true);
     if (!QLN_isModelFile(file.c_str()))

@@ -211,7 +211,8 @@ void convertPicture(const std::string &from, const std::string &to)
         return;
 
     // Without alpha, soft edges would become hard, so the colours are multiplied by it.
-    fprintf(stderr, "lumahost: %s is written without alpha: its format has no transparency.\n", to.c_str());
+    fprintf(stderr, "lumahost: %s is written without alpha: Lumacast can't write it in this format.\n",
+            to.c_str());
     if (isPng(from) || !isMultiplied(from, readPicture(from))) {
         multiplyByAlpha(pixels, file->width, file->height);
         writeFile(to, pixels, file->width, file->height, false);

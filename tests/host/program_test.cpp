@@ -38,6 +38,7 @@ TEST_F(HostProgram, SaysWhatIsWrong)
     ASSERT_TRUE(writePng((folder + "/cut.png").c_str(), 100, 10, pixels.data()));
     std::filesystem::resize_file(folder + "/cut.png", 50);
     std::ofstream(folder + "/empty.obj");
+    std::filesystem::create_symlink("loop", folder + "/loop"); // can't be opened, not even by root
     std::ofstream(folder + "/chair.fbx") << "v 0 0 0";
 
     const struct {
@@ -85,6 +86,7 @@ TEST_F(HostProgram, SaysWhatIsWrong)
         {"--project none", 1, "The project none can't be read: No such file or directory."},
         {"--convert chair.fbx db", 1, "Models are read from .obj, .pol and .mov files, not from chair.fbx."},
         {"--convert db shot", 2, "Name the file for the models, too: --convert db shot models.obj"},
+        {"--convert loop new", 1, "Models are read from .obj, .pol and .mov files, not from loop."},
         {"--convert chair.fbx new", 1, "Models are read from .obj,"},
         {"--convert empty.obj new", 1, "lumahost: The model empty.obj can't be read: Nothing to convert.\n"},
         {"--convert empty.obj picture.png", 1,
