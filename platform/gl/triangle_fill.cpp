@@ -185,11 +185,11 @@ class Filler
         int32_t *there = to.depth ? to.depth + at : nullptr;
         Sunk *others = to.sunk ? to.sunk + at : nullptr;
         const double step = others ? stepAt(zAt(first)) : 0;
-        const auto isSeenAt = [&](int i, int32_t z) {
-            return others ? isSeen(z, step, there[i], others[i]) : z <= there[i];
-        };
         const auto depthLeft = [&](int32_t z) {
             return std::min(others ? sunk(z) : z, FARTHEST - behind) + behind;
+        };
+        const auto isSeenAt = [&](int i, int32_t z) {
+            return others ? isSeen(z, step, there[i], others[i]) : depthLeft(z) <= there[i];
         };
         if (simple) {
             uint32_t *pixels = to.pixels[0] + at;

@@ -98,6 +98,18 @@ TEST_F(PlanesTest, TheNearerOfTwoShows)
     endline();
     for (int x = 0; x < 20; x++)
         EXPECT_EQ(RED, value(x, (2 * x + 19) / 38)) << x;
+
+    // A displaced polygon closely behind it stays hidden: otherwise the far side of a thin model would show.
+    displacepolygon(1);
+    cpack(GREEN);
+    bgnpolygon();
+    for (const float *corner : corners) {
+        const float behind[] = {corner[0], corner[1], corner[2] - 0.01f};
+        v3f(behind);
+    }
+    endpolygon();
+    displacepolygon(0);
+    EXPECT_EQ(BLUE, value(7, 6));
 }
 
 TEST_F(PlanesTest, TheStencilKeepsTheLeftHalf)
