@@ -42,6 +42,12 @@ TEST(MeshMeasure, AUnitCubeAndASquareWithAHole)
     VN_meshCentroid(die.get(), &centre);
     EXPECT_LT(length(centre - VN_Vector{0.01f, 0.01f, 0.01f}), 1e-5f);
 
+    MeshPtr sheet(VN_meshCube({3, 3, 0.0001f}, {}));
+    for (int i = 0; i < sheet->nbVertices; ++i)
+        sheet->vertices[i].position += {200, 200, 0};
+    VN_meshCentroid(sheet.get(), &centre);
+    EXPECT_LT(length(centre - VN_Vector{201.5f, 201.5f, 0.00005f}), 1e-3f) << "thin and far from the origin";
+
     const VN_Vector along = {0.7f, 0.1f, 0.3f}, across = {0.2f, -0.9f, 0.4f};
     MeshPtr leaf = makeMesh({along * 0.3f, along * 3.1f + across, along * 5.7f, along * 1.9f - across * 1.3f},
                             {{0, 1, 2, 3}});

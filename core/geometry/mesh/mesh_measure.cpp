@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "core/geometry/mesh/mesh_edit.h"
@@ -119,9 +120,11 @@ void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
     }
 
     // Open surfaces in a plane through the origin have no volume, except for the rounding of their vertices. A small
-    // solid in metres has a tiny volume, too, so the bound is relative.
-    constexpr double ROUNDING = 1e-6;
-    *centre = toFloat(std::fabs(volume) > ROUNDING * most ? sum * (0.25 / volume) : sum);
+    // solid in metres has a tiny volume, too, so the bound is relative. It has a maximum, or thin solids far from the
+    // origin would count as open surfaces.
+    constexpr double ROUNDING = 1e-6, LARGEST_BOUND = 1e-4;
+    const double bound = std::min(ROUNDING * most, LARGEST_BOUND);
+    *centre = toFloat(std::fabs(volume) > bound ? sum * (0.25 / volume) : sum);
 }
 
 // ---- Volume and surface
