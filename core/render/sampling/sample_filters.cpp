@@ -85,33 +85,37 @@ int vn_FocusBlur::radiusOf(float blur) const
 
 // Spreads objects that are out of focus over the background beside them. The background itself has no blur, and sharp
 // objects end exactly there.
-void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, int column, int row, VN_RGBAZO &ground) const
+void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, const std::vector<Run> *soft, int column, int row,
+                              VN_RGBAZO &ground) const
 {
     const float own = 1 / float(apart * apart);
     Quad sum = {};
     float covered = 0;
     for (int y = -around; y <= around; ++y) {
         const int half = int(sqrtf(std::max(reach(radius), 2.0f) - float(y * y)));
-        const VN_RGBAZO *sample = samples.at(column - half, row + y);
-        for (int x = -half; x <= half; ++x, ++sample) {
-            if (sample->o == vn_noDistance)
-                continue;
-            const int r = radiusOf(sample->o);
-            const auto d2 = float(x * x + y * y);
-            if (const float left = leftOf(r); left > 0) { // this blur reaches only adjacent samples
-                if (d2 <= 2)
-                    ground.o = std::max(ground.o, left);
-                continue;
+        const std::vector<Run> &runs = soft[y];
+        auto run = std::lower_bound(runs.begin(), runs.end(), column - half,
+                                    [](const Run &each, int first) { return each.last < first; });
+        for (; run != runs.end() && run->first <= column + half; ++run) {
+            const int first = std::max(run->first - column, -half), last = std::min(run->last - column, half);
+            const float left = leftOf(run->radius), r2 = reach(run->radius) - rest;
+            const float all = own + r2 * float(M_PI / 2); // sum of the weights of a sample
+            const VN_RGBAZO *sample = samples.at(column + first, row + y);
+            for (int x = first; x <= last; ++x, ++sample) {
+                const auto d2 = float(x * x + y * y);
+                if (left > 0) { // this blur reaches only adjacent samples
+                    if (d2 <= 2)
+                        ground.o = std::max(ground.o, left);
+                    continue;
+                }
+                if (d2 >= r2)
+                    continue;
+                const float weight = (r2 - d2) / r2 / all;
+                sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};
+                covered += weight;
+                ground.z = std::max(ground.z, sample->z);
+                ground.o = std::max(ground.o, rest);
             }
-            const float r2 = reach(r) - rest;
-            if (d2 >= r2)
-                continue;
-            const float all = own + r2 * float(M_PI / 2); // sum of the weights of this sample
-            const float weight = (r2 - d2) / r2 / all;
-            sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};
-            covered += weight;
-            ground.z = std::max(ground.z, sample->z);
-            ground.o = std::max(ground.o, rest);
         }
     }
     sum = (sum + std::max(1 - covered, 0.0f) * Quad{ground.r, ground.g, ground.b, ground.a}) /
@@ -124,15 +128,29 @@ void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, int column, int row,
 
 void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurred, int low, int high) const
 {
-    // For each column, the number of samples that are out of focus, in the rows that a blur may reach
+    // The samples that are out of focus, in each row that a blur may reach
     const int left = blurred.left - around, right = blurred.right + around;
+    std::vector<std::vector<Run>> runs(size_t(high - low) + 2 * around + 1);
+    const auto runsOf = [&](int row) { return &runs[size_t(row - low + around)]; };
+    for (int row = low - around; row <= high + around; ++row) {
+        std::vector<Run> &own = *runsOf(row);
+        const VN_RGBAZO *sample = samples.at(left, row);
+        for (int column = left; column <= right; ++column, ++sample) {
+            const int r = sample->o == vn_noDistance ? 0 : radiusOf(sample->o);
+            if (r < 1)
+                continue;
+            if (own.empty() || own.back().last < column - 1 || own.back().radius != r)
+                own.push_back({column, column, r});
+            own.back().last = column;
+        }
+    }
+
+    // Their number in each column, in the rows that reach the current one
     std::vector<int> soft(size_t(right - left) + 1);
     const auto count = [&](int row, int change) {
-        const VN_RGBAZO *sample = samples.at(left, row);
-        for (int &column : soft) {
-            const float blur = sample++->o;
-            column += blur == vn_noDistance || radiusOf(blur) < 1 ? 0 : change;
-        }
+        for (const Run &run : *runsOf(row))
+            for (int column = run.first; column <= run.last; ++column)
+                soft[size_t(column - left)] += change;
     };
     for (int row = high - around + 1; row <= high + around; ++row)
         count(row, 1);
@@ -150,7 +168,7 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
             if (own.o == vn_noDistance) {
                 result.o = 0;
                 if (!isAlone)
-                    spreadOver(samples, column, row, result);
+                    spreadOver(samples, runsOf(row), column, row, result);
                 continue;
             }
 

@@ -23,12 +23,16 @@ class vn_FocusBlur
         int column, row;
         float weight;
     };
+    struct Run { // samples of a row that have the same blur, from the first column to the last
+        int first, last, radius;
+    };
 
     static float leftOf(int radius); // the radius to apply later, in gaps; 0: the blur is applied now
     float reach(int radius) const;
     float blurOf(const vn_SampleRows &samples, int column, int row) const;
     int radiusOf(float blur) const;
-    void spreadOver(const vn_SampleRows &samples, int column, int row, VN_RGBAZO &ground) const;
+    void spreadOver(const vn_SampleRows &samples, const std::vector<Run> *soft, int column, int row,
+                    VN_RGBAZO &ground) const;
 
     int radius, apart;           // in samples of the sharp picture
     int around;                  // the radius, in samples of this moment
