@@ -1,15 +1,18 @@
 // The commands that join models into hierarchies and cut them from their parents.
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/anim/updlist/many_followers.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -17,6 +20,7 @@
 #include "core/deform/envelope.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
@@ -32,6 +36,7 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/manipulation.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/model/commands.h"
@@ -140,22 +145,42 @@ static void joinEnvelope(__VN_Model *father, __VN_Model *child)
 
 // ---- Effects on keys
 
+static bool isPlacement(int curve)
+{
+    return (curve >= VN_FCV_MODEL_SCALING_X && curve <= VN_FCV_MODEL_ROTATION_Z) ||
+           (curve >= VN_FCV_MODEL_TRANSLATION_X && curve <= VN_FCV_MODEL_TRANSLATION_Z);
+}
+
+static bool isPlacedByFormula(const __VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr) : nullptr;
+    return elem && vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
+                                 [](const __VN_Elem *, const VN_ARelation &rel, int) {
+                                     const auto *driven = rel.id == VN_REL_EXPRESSION_LINK
+                                                              ? static_cast<const VN_ExprRelData *>(rel.data)
+                                                              : nullptr;
+                                     return driven && isPlacement(driven->fcvType);
+                                 });
+}
+
 bool vn_isKeyedBelowParent(const __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = dict ? VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr) : nullptr;
-    const auto places = [](int curve) {
-        return (curve >= VN_FCV_MODEL_SCALING_X && curve <= VN_FCV_MODEL_ROTATION_Z) ||
-               (curve >= VN_FCV_MODEL_TRANSLATION_X && curve <= VN_FCV_MODEL_TRANSLATION_Z);
-    };
-    return elem && (vn_anyCurve(dict, elem, [=](const fcurve *curve) { return places(curve->type); }) ||
-                    vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
-                                  [=](const __VN_Elem *, const VN_ARelation &rel, int) {
-                                      const auto *driven = rel.id == VN_REL_EXPRESSION_LINK
-                                                               ? static_cast<const VN_ExprRelData *>(rel.data)
-                                                               : nullptr;
-                                      return driven && places(driven->fcvType);
-                                  }));
+    return elem && (vn_anyCurve(dict, elem, [](const fcurve *curve) { return isPlacement(curve->type); }) ||
+                    isPlacedByFormula(model));
+}
+
+// During a command, models have the user's values. Formulas that start from these have to change the new ones, too, or
+// the models would jump until the next frame is shown.
+static void runFormulas(const std::vector<__VN_Model *> &moved)
+{
+    if (std::ranges::none_of(moved, isPlacedByFormula) || !VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0))
+        return;
+    const int32_t followsCurves = std::exchange(VN_glbManip.interactiveFcvUpdate, 0); // keeps unsaved poses
+    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+    VN_glbManip.interactiveFcvUpdate = followsCurves;
 }
 
 static void tellKeyed(const std::vector<__VN_Model *> &children, const __VN_Model *father)
@@ -307,8 +332,10 @@ void VN_doFather(VN_Event *event)
     const std::vector<__VN_Model *> joined = !picksChild      ? joinAll(list, picked, models)
                                              : models.empty() ? joinToNull(list, VN_modelRoot(picked))
                                                               : joinAll(list, models[0], {picked});
-    if (!joined.empty())
+    if (!joined.empty()) {
+        runFormulas(joined);
         showJoined(joined);
+    }
     vn_checkScene();
 }
 
@@ -342,6 +369,7 @@ void VN_cutSelected()
     }
     if (opened)
         VN_historyCloseCluster();
+    runFormulas(cut);
     tellKeyed(cut, nullptr);
     VN_cleanUpGlist(0);
     vn_refreshAll();

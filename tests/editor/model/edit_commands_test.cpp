@@ -6,6 +6,9 @@
 #include <optional>
 #include <set>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
@@ -140,6 +143,37 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(a->father, nullptr);
     EXPECT_EQ(list->byData.size(), 3u) << "the null went with the undo";
+}
+
+// A command has the user's values. What formulas add to them, or set in the world, must not be missing afterwards.
+TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
+{
+    __VN_Model *cart = make("cart", 1), *ball = make("ball", 2);
+    for (const char *text : {"ball.G.etrnx = 4", "ball.etrny += 2"}) {
+        VN_Expression *formula;
+        VN_genCusExprParsingTree(text, nullptr, 0, &formula, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1));
+    }
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    select({ball});
+    const auto expectPlace = [=](const char *after, const __VN_Model *father) {
+        EXPECT_EQ(ball->father, father) << after;
+        EXPECT_FLOAT_EQ(ball->gtrs.x, 4) << after;
+        EXPECT_FLOAT_EQ(ball->gtrs.y, 2) << after;
+    };
+    expectPlace("start", nullptr);
+    vn_historyBeginCommand("Parent");
+    VN_doFather(click(gl::MIDDLEMOUSE, cart));
+    vn_historyEndCommand();
+    expectPlace("Parent", cart);
+
+    select({ball});
+    vn_historyBeginCommand("Cut");
+    VN_cutSelected();
+    vn_historyEndCommand();
+    expectPlace("Cut", nullptr);
+    VN_historyUndoRedo(0);
+    expectPlace("undo", cart);
 }
 
 // The new father is constrained to one of the models that join it.
