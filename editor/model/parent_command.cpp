@@ -172,11 +172,20 @@ bool vn_isKeyedBelowParent(const __VN_Model *model)
                     isPlacedByFormula(model));
 }
 
+static bool hasPartPlacedByFormula(__VN_Model *branch)
+{
+    __VN_Model *part = branch;
+    while (part && !isPlacedByFormula(part))
+        part = VN_modelNextSon(branch, part);
+    return part;
+}
+
 // During a command, models have the user's values. Formulas that start from these have to change the new ones, too, or
 // the models would jump until the next frame is shown.
 static void runFormulas(const std::vector<__VN_Model *> &moved)
 {
-    if (std::ranges::none_of(moved, isPlacedByFormula) || !VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0))
+    if (std::ranges::none_of(moved, hasPartPlacedByFormula) ||
+        !VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0))
         return;
     const int32_t followsCurves = std::exchange(VN_glbManip.interactiveFcvUpdate, 0); // keeps unsaved poses
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);

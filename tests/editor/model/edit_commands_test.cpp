@@ -148,32 +148,38 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
 // A command has the user's values. What formulas add to them, or set in the world, must not be missing afterwards.
 TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
 {
-    __VN_Model *cart = make("cart", 1), *ball = make("ball", 2);
-    for (const char *text : {"ball.G.etrnx = 4", "ball.etrny += 2"}) {
-        VN_Expression *formula;
-        VN_genCusExprParsingTree(text, nullptr, 0, &formula, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1));
-    }
-    VN_sceneFrameUpdate(VN_frameCurrent);
-    select({ball});
-    const auto expectPlace = [=](const char *after, const __VN_Model *father) {
-        EXPECT_EQ(ball->father, father) << after;
-        EXPECT_FLOAT_EQ(ball->gtrs.x, 4) << after;
-        EXPECT_FLOAT_EQ(ball->gtrs.y, 2) << after;
-    };
-    expectPlace("start", nullptr);
-    vn_historyBeginCommand("Parent");
-    VN_doFather(click(gl::MIDDLEMOUSE, cart));
-    vn_historyEndCommand();
-    expectPlace("Parent", cart);
+    for (const std::string name : {"ball", "rider"}) {
+        __VN_Model *cart = make("cart", 1), *placed = make(name.c_str(), 2), *joined = placed;
+        if (name == "rider") {
+            joined = make("horse", 2);
+            VN_modelCreateParent(nodeOf(joined), nodeOf(placed), 0);
+        }
+        for (const char *text : {".G.etrnx = 4", ".etrny += 2"}) {
+            VN_Expression *formula;
+            VN_genCusExprParsingTree((name + text).c_str(), nullptr, 0, &formula, 1, nullptr);
+            ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1));
+        }
+        VN_sceneFrameUpdate(VN_frameCurrent);
+        select({joined});
+        const auto expectPlace = [=](const char *after, const __VN_Model *father) {
+            EXPECT_EQ(joined->father, father) << name << " after " << after;
+            EXPECT_FLOAT_EQ(placed->gtrs.x, 4) << name << " after " << after;
+            EXPECT_FLOAT_EQ(placed->gtrs.y, 2) << name << " after " << after;
+        };
+        expectPlace("start", nullptr);
+        vn_historyBeginCommand("Parent");
+        VN_doFather(click(gl::MIDDLEMOUSE, cart));
+        vn_historyEndCommand();
+        expectPlace("Parent", cart);
 
-    select({ball});
-    vn_historyBeginCommand("Cut");
-    VN_cutSelected();
-    vn_historyEndCommand();
-    expectPlace("Cut", nullptr);
-    VN_historyUndoRedo(0);
-    expectPlace("undo", cart);
+        select({joined});
+        vn_historyBeginCommand("Cut");
+        VN_cutSelected();
+        vn_historyEndCommand();
+        expectPlace("Cut", nullptr);
+        VN_historyUndoRedo(0);
+        expectPlace("undo", cart);
+    }
 }
 
 // The new father is constrained to one of the models that join it.
