@@ -9,6 +9,7 @@
 #include "core/system/vector.h"
 
 struct __VN_Elem;
+struct __VN_Model;
 struct expr_node;
 struct VN_ARelation;
 struct VN_ElemDict;
@@ -186,6 +187,18 @@ class vn_UsersValues
   private:
     VN_ElemDict *dict;
     int32_t number; // tells nested objects apart
+};
+// During a command, matrices still have the placement that expressions have set. While an object of this class lives,
+// the model's scaling, rotation and translation have it, too, so that an edit can keep points or sons in place.
+class vn_ShownPlacement
+{
+  public:
+    explicit vn_ShownPlacement(__VN_Model *model); // may be null
+    ~vn_ShownPlacement();
+    vn_ShownPlacement(const vn_ShownPlacement &) = delete;
+
+  private:
+    __VN_Model *const model;
 };
 // To be called for a copy that gets the same expressions: its assignments start from the same values, whether the scene
 // was evaluated or not

@@ -267,6 +267,28 @@ vn_UsersValues::~vn_UsersValues()
     turnAll(dict, number, vn_ChangedValue::SHOWN);
 }
 
+static void exchangePlacement(const __VN_Model *model, Numbers vn_ChangedValue::*from,
+                              Numbers vn_ChangedValue::*to)
+{
+    if (!model || !vn_currentDict())
+        return;
+    vn_ChangedValues &all = changedValues();
+    for (auto known = all.empty() ? all.end() : all.lower_bound({model, 0, 0, 0, ""});
+         known != all.end() && std::get<0>(known->first) == model; ++known)
+        if (vn_ChangedValue &value = known->second; value.state > vn_ChangedValue::SHOWN && !isGoal(value))
+            exchange(value, value.*from, value.*to);
+}
+
+vn_ShownPlacement::vn_ShownPlacement(__VN_Model *of) : model(of)
+{
+    exchangePlacement(model, &vn_ChangedValue::own, &vn_ChangedValue::shown);
+}
+
+vn_ShownPlacement::~vn_ShownPlacement()
+{
+    exchangePlacement(model, &vn_ChangedValue::shown, &vn_ChangedValue::own);
+}
+
 template <class Visit>
 static void eachShownOf(const __VN_Elem *elem, Visit visit)
 {

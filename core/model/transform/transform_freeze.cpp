@@ -1,5 +1,6 @@
 // Freezing applies a model's transformation to its points and textures.
 
+#include "core/anim/expression.h"
 #include "core/matter/own_looks.h"
 #include "core/model/bare_model.h"
 #include "core/model/model.h"
@@ -22,6 +23,7 @@ static void carryTextures(__VN_Model *model)
 
 static void freezePlacement(__VN_Model *model, bool withSubtree)
 {
+    const vn_ShownPlacement shown(model);
     carryTextures(model);
     VN_modelCompensateMatrix(model, VN_SELECT_NODE, 1);
     if (withSubtree)

@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "core/anim/expression.h"
 #include "core/anim/updlist/resting.h"
 #include "core/construction/surface_frame.h"
 #include "core/database/settings.h"
@@ -494,6 +495,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
     if (moved(oldTranslation, model->trans))
         vn_modelMarkChanged(model, VN_CHANGED_TRANSLATION);
 
+    const vn_ShownPlacement shown(mode == VN_SELECT_NODE || compensate ? model : nullptr);
     if (model->type != VN_MODELTYPE_JOINT)
         VN_modelCompensateMatrix(model, mode, compensate);
     vn_modelUpdateBranch(model->father, model);

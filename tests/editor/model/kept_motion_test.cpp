@@ -1,5 +1,6 @@
 // Reorganising a scene must not change its film: copies must move like the models that they replace.
 
+#include <functional>
 #include <utility>
 
 #include "core/anim/element_anim/element_relations.h"
@@ -213,6 +214,49 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
             EXPECT_FLOAT_EQ(copy->mtrl[0]->texture2D->uOffset, VN_frameToSec(frame));
         }
     }
+    VN_standaloneRenderer = 1; // no questions
+    VN_deleteAll();
+    VN_standaloneRenderer = 0;
+}
+
+// When a model is edited alone or frozen, its sons stay in place. How far a formula has moved the model must not count
+// as a part of the edit.
+TEST_F(KeptMotion, SonsStayWhenAModelWithAFormulaIsEdited)
+{
+    VN_uniqueNameFlag = 1; // formulas use the names
+    const VN_Vector twice = {2, 2, 2}, turned = {0, 0, 1};
+    const std::pair<const char *, std::function<void(__VN_Model *)>> edits[] = {
+        {"rotation", [&](__VN_Model *hub) { VN_modelSetRotation(hub, &turned, VN_SELECT_NODE, 0); }},
+        {"rotation in the world",
+         [&](__VN_Model *hub) { VN_modelSetGlobalRotation(hub, &turned, VN_SELECT_NODE, 0); }},
+        {"two edits",
+         [&](__VN_Model *hub) {
+             VN_modelSetScaling(hub, &twice, VN_SELECT_NODE, 0);
+             VN_modelSetRotation(hub, &turned, VN_SELECT_NODE, 0);
+         }},
+        {"frozen rotation", [](__VN_Model *) { vn_freezeSelection(VN_FREEZE_ROTATION); }},
+    };
+    for (const char *formula : {".etrnx = 3", ".G.etrnx = 3", ".G.etrnx += 3", ".etrnx += 3"})
+        for (const auto &[name, edit] : edits) {
+            __VN_Model *hub = show("hub", show("wheel", nullptr, {1, 0, 0}), {1, 2, 3}, {0.1f, 0.2f, 0.3f}),
+                       *rim = show("rim", hub, {1, 0, 0});
+            VN_Expression *expression = nullptr;
+            VN_genCusExprParsingTree((hub->name + std::string(formula)).c_str(), nullptr, 0, &expression, 1,
+                                     nullptr);
+            ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+            VN_sceneFrameUpdate(VN_frameCurrent);
+            const VN_Vector place = hub->gtrs, ofSon = rim->gtrs;
+
+            select(hub);
+            vn_historyBeginCommand("Edit");
+            edit(hub);
+            vn_historyEndCommand();
+            VN_sceneFrameUpdate(VN_frameCurrent);
+            EXPECT_LT(length(rim->gtrs - ofSon), 1e-3f) << formula << ", " << name;
+            EXPECT_LT(length(hub->gtrs - place), 1e-3f) << formula << ", " << name;
+            ASSERT_EQ(1, VN_historyUndoRedo(0));
+            EXPECT_LT(length(rim->gtrs - ofSon), 1e-3f) << formula << ", " << name << " undone";
+        }
     VN_standaloneRenderer = 1; // no questions
     VN_deleteAll();
     VN_standaloneRenderer = 0;
