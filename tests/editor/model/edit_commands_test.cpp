@@ -23,6 +23,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
+#include "core/model/delete_all.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
@@ -31,6 +32,7 @@
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
 #include "core/system/manipulation.h"
+#include "core/system/process.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/delete_one.h"
 #include "dialogs/delete_several.h"
@@ -180,6 +182,9 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
         VN_historyUndoRedo(0);
         expectPlace("undo", cart);
     }
+    VN_standaloneRenderer = 1; // no questions
+    VN_deleteAll();
+    VN_standaloneRenderer = 0;
 }
 
 // The new father is constrained to one of the models that join it.
