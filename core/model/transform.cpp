@@ -1,7 +1,6 @@
 #include "core/model/transform.h"
 
 #include "core/anim/element_anim.h"
-#include "core/anim/expression.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -102,11 +101,9 @@ void VN_modelSetMasterTransfoFromInstance(__VN_Model *master, const VN_Vector *s
 static void finish(__VN_Model *model, uint32_t change, VN_SelectMode mode, int compensate)
 {
     vn_modelMarkChanged(model, change);
-    const vn_ShownPlacement shown(mode == VN_SELECT_NODE || compensate ? model : nullptr);
     // The children of a joint are its chain, which follows every rotation.
-    if (change != VN_CHANGED_ROTATION || model->type != VN_MODELTYPE_JOINT)
-        VN_modelCompensateMatrix(model, mode, compensate);
-    vn_modelUpdateBranch(model->father, model);
+    vn_modelEndEdit(model, mode, compensate,
+                    change == VN_CHANGED_ROTATION && model->type == VN_MODELTYPE_JOINT);
 }
 
 void VN_modelSetScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
@@ -169,9 +166,7 @@ void VN_modelSetGlobalRotation(__VN_Model *model, const VN_Vector *v, VN_SelectM
     }
 
     vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
-    const vn_ShownPlacement shown(mode == VN_SELECT_NODE || compensate ? model : nullptr);
-    VN_modelCompensateMatrix(model, mode, compensate);
-    vn_modelUpdateBranch(model->father, model);
+    vn_modelEndEdit(model, mode, compensate, false);
 }
 
 static VN_Vector pointUnderFather(const __VN_Model *model, const VN_Vector &world)

@@ -104,6 +104,9 @@ void vn_modelUpdateBranch(__VN_Model *father, __VN_Model *model);
 // in the world, with compensate 1 the points of the model do
 void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compensate);
 
+// Does both after an edit, also if expressions move the model. isFollowed: the children and points follow in any mode
+void vn_modelEndEdit(__VN_Model *model, VN_SelectMode mode, int compensate, bool isFollowed);
+
 // Whether a son follows its father even in NODE mode: while it is selected and VN_glbManip.hierarchyManip is set. The
 // son's own children keep their place then
 bool vn_followsFather(__VN_Model *son);

@@ -1,18 +1,15 @@
 // The commands that join models into hierarchies and cut them from their parents.
 
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
-#include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/anim/updlist/many_followers.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -36,7 +33,6 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/manipulation.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/model/commands.h"
@@ -184,12 +180,8 @@ static bool hasPartPlacedByFormula(__VN_Model *branch)
 // the models would jump until the next frame is shown.
 static void runFormulas(const std::vector<__VN_Model *> &moved)
 {
-    if (std::ranges::none_of(moved, hasPartPlacedByFormula) ||
-        !VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0))
-        return;
-    const int32_t followsCurves = std::exchange(VN_glbManip.interactiveFcvUpdate, 0); // keeps unsaved poses
-    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
-    VN_glbManip.interactiveFcvUpdate = followsCurves;
+    if (std::ranges::any_of(moved, hasPartPlacedByFormula))
+        vn_updateAfterCommand();
 }
 
 static void tellKeyed(const std::vector<__VN_Model *> &children, const __VN_Model *father)

@@ -267,16 +267,24 @@ vn_UsersValues::~vn_UsersValues()
     turnAll(dict, number, vn_ChangedValue::SHOWN);
 }
 
+template <class Visit>
+static void eachOf(const void *record, Visit visit)
+{
+    vn_ChangedValues &all = changedValues();
+    for (auto known = all.lower_bound({record, 0, 0, 0, ""});
+         known != all.end() && std::get<0>(known->first) == record; ++known)
+        visit(*known);
+}
+
 static void exchangePlacement(const __VN_Model *model, Numbers vn_ChangedValue::*from,
                               Numbers vn_ChangedValue::*to)
 {
-    if (!model || !vn_currentDict())
-        return;
-    vn_ChangedValues &all = changedValues();
-    for (auto known = all.empty() ? all.end() : all.lower_bound({model, 0, 0, 0, ""});
-         known != all.end() && std::get<0>(known->first) == model; ++known)
-        if (vn_ChangedValue &value = known->second; value.state > vn_ChangedValue::SHOWN && !isGoal(value))
-            exchange(value, value.*from, value.*to);
+    if (model && vn_currentDict())
+        eachOf(model, [=](auto &known) {
+            vn_ChangedValue &value = known.second;
+            if (value.state > vn_ChangedValue::SHOWN && !isGoal(value))
+                exchange(value, value.*from, value.*to);
+        });
 }
 
 vn_ShownPlacement::vn_ShownPlacement(__VN_Model *of) : model(of)
@@ -292,11 +300,10 @@ vn_ShownPlacement::~vn_ShownPlacement()
 template <class Visit>
 static void eachShownOf(const __VN_Elem *elem, Visit visit)
 {
-    const vn_ChangedValues &all = changedValues();
-    for (auto known = all.lower_bound({elem->data, 0, 0, 0, ""});
-         known != all.end() && std::get<0>(known->first) == elem->data; ++known)
-        if (known->second.state == vn_ChangedValue::SHOWN)
-            visit(*known);
+    eachOf(elem->data, [&](const auto &known) {
+        if (known.second.state == vn_ChangedValue::SHOWN)
+            visit(known);
+    });
 }
 
 void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)

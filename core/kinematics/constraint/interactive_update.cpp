@@ -1,11 +1,15 @@
 // Updates what depends on the items that the user moves, at each step of the mouse, without evaluating the whole scene.
 
+#include <utility>
+
 #include "core/anim/expression.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/anim/updlist/resting.h"
 #include "core/construction/live_surface.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -243,4 +247,14 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
         VN_envSkelResetFlag(dict);
     VN_glbAnim.constraintUpdating = 0;
     VN_cusInteractiveEdit = 0;
+}
+
+void vn_updateAfterCommand()
+{
+    if (!VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0))
+        return;
+    // Otherwise the curves below a selected root would undo poses that aren't saved as keys.
+    const int32_t followsCurves = std::exchange(VN_glbManip.interactiveFcvUpdate, 0);
+    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+    VN_glbManip.interactiveFcvUpdate = followsCurves;
 }

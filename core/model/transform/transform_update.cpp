@@ -367,6 +367,14 @@ void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compens
     }
 }
 
+void vn_modelEndEdit(__VN_Model *model, VN_SelectMode mode, int compensate, bool isFollowed)
+{
+    const vn_ShownPlacement shown(mode == VN_SELECT_NODE || compensate ? model : nullptr);
+    if (!isFollowed)
+        VN_modelCompensateMatrix(model, mode, compensate);
+    vn_modelUpdateBranch(model->father, model);
+}
+
 // Changing the father
 
 void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
@@ -495,10 +503,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
     if (moved(oldTranslation, model->trans))
         vn_modelMarkChanged(model, VN_CHANGED_TRANSLATION);
 
-    const vn_ShownPlacement shown(mode == VN_SELECT_NODE || compensate ? model : nullptr);
-    if (model->type != VN_MODELTYPE_JOINT)
-        VN_modelCompensateMatrix(model, mode, compensate);
-    vn_modelUpdateBranch(model->father, model);
+    vn_modelEndEdit(model, mode, compensate, model->type == VN_MODELTYPE_JOINT);
 }
 
 void VN_updateScalingMethod(int refresh)

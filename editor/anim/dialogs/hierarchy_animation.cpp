@@ -8,7 +8,6 @@
 #include <array>
 #include <limits>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -299,12 +298,7 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, int f
     if (matched == 0)
         return 0;
 
-    if (VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0)) {
-        // Otherwise the curves below a selected root would undo the pose.
-        const int32_t followsCurves = std::exchange(VN_glbManip.interactiveFcvUpdate, 0);
-        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
-        VN_glbManip.interactiveFcvUpdate = followsCurves;
-    }
+    vn_updateAfterCommand();
     int edited = 0;
     if (!VN_glbAnim.confirmKeyEdit)
         for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})

@@ -839,8 +839,9 @@ TEST_F(Constraints, CommandsAndUndoDontChangeWhereWhoIsLiftedFromAPlaneComesToLi
                 place(box, {1, 2, 3});
             vn_historyEndCommand();
         }
-        if (then == UNDO)
+        if (then == UNDO) {
             ASSERT_EQ(1, VN_historyUndoRedo(0));
+        }
         at(now);
         at(1);
         if (then == NOTHING)
