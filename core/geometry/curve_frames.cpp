@@ -47,11 +47,13 @@ static void carry(const VN_Coordsys &from, VN_Coordsys &to)
 }
 
 // After a round on a closed curve the last frame may be turned against the first one. This angle is spread over all
-// frames.
+// frames. A corner where the curve closes is no such turn.
 static void untwist(VN_Coordsys *frames, int last)
 {
-    float angle = VN_vectorAngle(&frames[0].xAxis, &frames[last].xAxis);
-    if (dot(cross(frames[0].xAxis, frames[last].xAxis), frames[0].yAxis) < 0)
+    VN_Coordsys carried = frames[0];
+    carry(frames[last], carried);
+    float angle = VN_vectorAngle(&frames[0].xAxis, &carried.xAxis);
+    if (dot(cross(frames[0].xAxis, carried.xAxis), frames[0].yAxis) < 0)
         angle = -angle;
 
     for (int i = 1; i <= last; ++i) {

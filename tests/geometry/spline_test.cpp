@@ -294,6 +294,16 @@ TEST(SplineFrames, MeetWhereTheCurveCloses)
     }
 }
 
+TEST(SplineFrames, ACornerWhereTheCurveClosesIsNoTwist)
+{
+    SplinePtr belt = makeSpline(VN_SPLINETYPE_LINEAR, {{5, 0, 0}, {0, 0, -5}, {-5, 0, 0}, {0, 0, 5}}, true);
+    VN_Coordsys *frames = nullptr;
+    ASSERT_EQ(vn_splineUpdateFrenet(belt.get(), &frames), 1);
+    for (int i = 1; i <= 4; ++i)
+        EXPECT_NEAR(frames[i].xAxis.y, frames[0].xAxis.y, 1e-3) << "the belt lies flat";
+    free(frames);
+}
+
 TEST(SplineFrames, RunOnStraightBeyondAnOpenCurve)
 {
     SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 2, 0}, {3, 2, 0}});

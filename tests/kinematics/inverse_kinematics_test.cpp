@@ -240,6 +240,17 @@ TEST(InverseKinematics, ALimbBendsAsItPrefers)
     }
 }
 
+TEST(InverseKinematics, NoGoalBendsAKneeBackwards)
+{
+    for (const float knee : {0.05f, 0.1f, 0.17f, 0.35f})
+        for (float distance = 0.2f; distance < 3.9f; distance += 0.001f) {
+            Chain leg({2, 2}, true);
+            leg.bend({{0, 0, 0}, {0, 0, knee}});
+            leg.reach({distance, 0, 0});
+            ASSERT_LT(leg.joint(1)->gtrs.y, 0) << knee << ", " << distance;
+        }
+}
+
 // A constraint of the first joint to a point turns the plane in which the chain bends, whatever the chain's length.
 TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
 {

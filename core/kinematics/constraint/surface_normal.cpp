@@ -54,10 +54,16 @@ static void eachSide(const VN_Mesh *mesh, const VN_Polygon &polygon, int across,
     }
 }
 
+static float heightAbove(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vector point)
+{
+    return dot(polygon.normal, point - mesh->vertices[polygon.nodes[0].vertex].position);
+}
+
 // Whether the point is above or below the polygon: a ray in its plane then crosses an odd number of sides. A point on a
 // common side belongs to only one of the two polygons.
 static bool coversPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vector point)
 {
+    point -= polygon.normal * heightAbove(mesh, polygon, point);
     const float n[] = {std::fabs(polygon.normal.x), std::fabs(polygon.normal.y), std::fabs(polygon.normal.z)};
     const int dropped = n[0] > n[1] ? (n[0] > n[2] ? 0 : 2) : (n[1] > n[2] ? 1 : 2);
     const int across = (dropped + 1) % 3, up = (dropped + 2) % 3;
@@ -89,7 +95,10 @@ namespace
 class Search
 {
   public:
-    Search(const VN_Mesh *searched, VN_Vector place) : mesh(searched), point(place) {}
+    Search(const VN_Mesh *searched, VN_Vector place, float farthest)
+        : mesh(searched), point(place), nearest(farthest)
+    {
+    }
 
     float reach() const { return nearest + AS_NEAR; }
 
@@ -99,8 +108,8 @@ class Search
         const VN_Vector &n = polygon.normal;
         if (polygon.nbNodes < 3 || (n.x == 0.0f && n.y == 0.0f && n.z == 0.0f))
             return;
-        const float height = dot(n, point - mesh->vertices[polygon.nodes[0].vertex].position);
-        if (std::fabs(height) > reach() || !coversPoint(mesh, polygon, point - n * height))
+        const float height = heightAbove(mesh, polygon, point);
+        if (std::fabs(height) > reach() || !coversPoint(mesh, polygon, point))
             return;
         nearest = std::min(nearest, std::fabs(height));
         found.push_back({index, height});
@@ -129,8 +138,78 @@ class Search
   private:
     const VN_Mesh *mesh;
     VN_Vector point;
-    float nearest = INFINITY;
+    float nearest;
     std::vector<std::pair<int, float>> found; // polygons, and the height of the point above them
+};
+
+// Finds the nearest side of a polygon. Above a ridge, where polygons bend away from each other, a point is above none
+// of them. The direction from the ridge to the point turns evenly from one normal to the next.
+class RidgeSearch
+{
+  public:
+    RidgeSearch(const VN_Mesh *searched, VN_Vector place) : mesh(searched), point(place) {}
+
+    float reach() const { return nearest + AS_NEAR; }
+
+    void look(int index)
+    {
+        const VN_Polygon &polygon = mesh->polygons[index];
+        for (int i = 0; i < polygon.nbNodes; ++i) {
+            if (!polygon.nodes[i].edge)
+                continue;
+            const VN_Edge &edge = vn_meshEdge(mesh, polygon.nodes[i].edge);
+            const VN_Vector wayHere = wayFrom(edge);
+            const float distance = length(wayHere);
+            if (distance > nearest)
+                continue;
+
+            if (distance < nearest) {
+                nearest = distance;
+                way = facing = VN_origin;
+                isRidge = true;
+            }
+            // At a corner, several sides are equally near.
+            way += wayHere;
+            facing += polygon.normal;
+            isRidge = isRidge && goesOn(edge) && !coversPoint(mesh, polygon, point);
+        }
+    }
+
+    float distance() const { return isRidge ? nearest : INFINITY; }
+
+    bool choose(VN_Vector *normal, float *above) const
+    {
+        const bool isBelow = dot(way, facing) < 0.0f;
+        const float size = length(way);
+        *above = isBelow ? -nearest : nearest;
+        *normal = size < AS_NEAR ? facing : way * ((isBelow ? -1.0f : 1.0f) / size);
+        return isRidge;
+    }
+
+  private:
+    VN_Vector wayFrom(const VN_Edge &edge) const
+    {
+        const VN_Vector start = mesh->vertices[edge.vertex1].position;
+        const VN_Vector end = mesh->vertices[edge.vertex2].position, along = end - start;
+        const float part = dot(point - start, along) / dot(along, along);
+        if (part >= 1.0f)
+            return point - end;
+        return part > 0.0f ? point - start - along * part : point - start;
+    }
+
+    // A surface ends at its border, and where it bends by a right angle, like a board.
+    bool goesOn(const VN_Edge &edge) const
+    {
+        return edge.polygon1 >= 0 && edge.polygon2 >= 0 &&
+               dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal) > 0.01f;
+    }
+
+    const VN_Mesh *mesh;
+    VN_Vector point;
+    float nearest = INFINITY;
+    VN_Vector way = VN_origin;    // sum of the ways from the nearest sides to the point
+    VN_Vector facing = VN_origin; // sum of the normals there
+    bool isRidge = false;
 };
 
 // A mesh for which normals are often computed gets a hierarchy of boxes, until its shape changes.
@@ -193,14 +272,23 @@ static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal,
         return true;
     }
 
-    Search search(mesh, point);
-    if (const vn_PolygonBoxes *boxes = boxesOf(mesh, shape))
-        boxes->eachNear(
-            point, [&] { return search.reach(); }, [&](int polygon) { search.look(polygon); });
-    else
-        for (int i = 0; i < mesh->nbPolygons; ++i)
-            search.look(i);
-    return search.choose(normal, above);
+    const vn_PolygonBoxes *boxes = boxesOf(mesh, shape);
+    const auto lookWith = [&](auto &search) {
+        if (boxes)
+            boxes->eachNear(
+                point, [&] { return search.reach(); }, [&](int polygon) { search.look(polygon); });
+        else
+            for (int i = 0; i < mesh->nbPolygons; ++i)
+                search.look(i);
+    };
+
+    RidgeSearch ridge(mesh, point);
+    vn_meshNeedLinks(mesh);
+    if (mesh->edges)
+        lookWith(ridge);
+    Search search(mesh, point, ridge.distance());
+    lookWith(search);
+    return search.choose(normal, above) || ridge.choose(normal, above);
 }
 
 // How far a model may sink into the surface before the normal is reversed: on curved ground, it sinks a little between

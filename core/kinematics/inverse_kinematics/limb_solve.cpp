@@ -206,7 +206,7 @@ class Stepper
 
   private:
     bool moveTo(VN_Dvector target, double precision, int depth);
-    void turnJoints(VN_Dvector way);
+    double turnJoints(VN_Dvector way); // returns the largest turn
     void takeBack();
 
     Limb &limb;
@@ -215,7 +215,7 @@ class Stepper
 };
 } // namespace
 
-void Stepper::turnJoints(VN_Dvector way)
+double Stepper::turnJoints(VN_Dvector way)
 {
     LimbMovements movements;
     for (const LimbJoint &joint : limb.joints) {
@@ -233,10 +233,12 @@ void Stepper::turnJoints(VN_Dvector way)
     }
     const VN_Dvector pull = movements.pull(way, 1e-6);
 
+    double largest = 0;
     for (LimbJoint &joint : limb.joints) {
         joint.formerTurn = joint.turn;
         joint.formerBend = joint.bend;
         const VN_Dvector turn = joint.axes.in(cross(limb.end - joint.place, pull));
+        largest = std::max(largest, limb.spatial ? length(turn) : std::fabs(turn.z));
         if (limb.spatial) {
             joint.turn = limbTurn(turn) * joint.turn;
         } else {
@@ -245,6 +247,7 @@ void Stepper::turnJoints(VN_Dvector way)
         }
     }
     limbPose(limb);
+    return largest;
 }
 
 void Stepper::takeBack()
@@ -256,6 +259,9 @@ void Stepper::takeBack()
     limbPose(limb);
 }
 
+// A joint that turns farther in one step may meet the target by chance, and is bent to the other side then.
+static constexpr double LARGEST_TURN = 0.5 * pi;
+
 // False: there were too many steps
 bool Stepper::moveTo(VN_Dvector target, double precision, int depth)
 {
@@ -263,8 +269,8 @@ bool Stepper::moveTo(VN_Dvector target, double precision, int depth)
         return false;
 
     const VN_Dvector from = limb.end;
-    turnJoints(target - from);
-    if (length(target - limb.end) <= precision)
+    const double turn = turnJoints(target - from);
+    if (turn < LARGEST_TURN && length(target - limb.end) <= precision)
         return true;
 
     takeBack();

@@ -342,6 +342,29 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
     EXPECT_TRUE(near({1 / std::sqrt(5.0f), 2 / std::sqrt(5.0f), 0}, axis(cat, 1)));
 }
 
+// Above the ridge of a hill, a model is above neither side, but above the bottom.
+TEST_F(Constraints, NormalsTurnEvenlyAboveRidgesButNotBesideTheSurface)
+{
+    __VN_Model *hill =
+        showMesh("hill", {{-4, 0, -5}, {0, 1, -5}, {4, 0, -5}, {-4, 0, 5}, {0, 1, 5}, {4, 0, 5}},
+                 {{0, 3, 4, 1}, {1, 4, 5, 2}, {0, 2, 5, 3}});
+    __VN_Model *board = showBox("board", {4, 0.1f, 4}), *cat = show("cat");
+    const struct {
+        const char *what;
+        __VN_Model *surface;
+        VN_Vector place, normal;
+    } cases[] = {{"above the ridge", hill, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
+                 {"behind the end of the ridge", hill, {0, 3, 8}, {}},
+                 {"beside a board", board, {6, 1, 0}, {}}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        place(cat, c.place);
+        VN_Vector normal = {};
+        EXPECT_EQ(length(c.normal) > 0, vn_norConstrComputeNormalVec(cat, c.surface, &normal));
+        EXPECT_TRUE(near(c.normal, normal));
+    }
+}
+
 // Between the keys of its path, the model sinks a little into a round hill.
 TEST_F(Constraints, WhatDipsIntoTheGroundStaysUpright)
 {
