@@ -148,8 +148,9 @@ bool isLit(const Window &window)
 }
 
 Lighting::Lighting(const Window &window)
-    : on(isLit(window)), fog(window.fog), sphere{window.sphere[0], window.sphere[1]},
-      fogStart(window.fogStart), fogEnd(window.fogEnd)
+    : on(isLit(window)), isPerspective(gl::isPerspective(window)),
+      fog(window.fog), sphere{window.sphere[0], window.sphere[1]}, fogStart(window.fogStart),
+      fogEnd(window.fogEnd)
 {
     if (!window.rgbDrawn() || !window.viewing)
         return;
@@ -204,13 +205,22 @@ void Lighting::turn(const float n[3], float out[3]) const
     normalize(out);
 }
 
+// Parallel projections look along -z everywhere, also at what lies behind the origin.
+void Lighting::findViewer(const Point &at, float out[3]) const
+{
+    out[0] = isPerspective ? -at.x : 0;
+    out[1] = isPerspective ? -at.y : 0;
+    out[2] = isPerspective ? -at.z : 1;
+    normalize(out);
+}
+
 void Lighting::colour(const Point &eye, const float given[3], float out[4]) const
 {
     float normal[3], viewer[3] = {0, 0, 1};
     turn(given, normal);
     if (model.localViewer || model.twoSided) {
-        float toEye[3] = {-eye.x, -eye.y, -eye.z};
-        normalize(toEye);
+        float toEye[3];
+        findViewer(eye, toEye);
         if (model.twoSided && dot(normal, toEye) < 0)
             for (float &value : normal)
                 value = -value;
@@ -270,12 +280,12 @@ void Lighting::textureAndFog(const Point &eye, const float given[3], Vertex &v) 
     // A sphere map is the picture of the surroundings in a mirroring ball.
     if (!sphere[0] && !sphere[1])
         return;
-    float normal[3], ray[3] = {eye.x, eye.y, eye.z};
+    float normal[3], toEye[3];
     turn(given, normal);
-    normalize(ray);
-    const float twice = 2 * dot(normal, ray);
-    const float mirrored[3] = {ray[0] - twice * normal[0], ray[1] - twice * normal[1],
-                               ray[2] - twice * normal[2] + 1};
+    findViewer(eye, toEye);
+    const float twice = 2 * dot(normal, toEye);
+    const float mirrored[3] = {twice * normal[0] - toEye[0], twice * normal[1] - toEye[1],
+                               twice * normal[2] - toEye[2] + 1};
     const float length = 2 * std::sqrt(dot(mirrored, mirrored));
     for (int i = 0; i < 2; i++)
         if (sphere[i])

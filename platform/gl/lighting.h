@@ -27,6 +27,7 @@ class Lighting
     };
 
     void turn(const float normal[3], float out[3]) const; // transforms to eye coordinates, with unit length
+    void findViewer(const Point &at, float out[3]) const; // the unit vector from a point to the viewer
 
     float normals[3][3]; // inverse transposed view matrix
     float ambient[3];
@@ -34,7 +35,7 @@ class Lighting
     LightModel model;
     Ray rays[8];
     int count = 0;
-    bool fog, sphere[2];
+    bool isPerspective, fog, sphere[2];
     float fogStart, fogEnd;
 };
 

@@ -82,10 +82,15 @@ struct ClipFrame {
     double horizon, approach; // in perspective: depth is horizon + approach / w; else both are 0
 };
 
+inline bool isPerspective(const Window &window)
+{
+    return window.viewing && window.projection.m[2][3] != 0;
+}
+
 inline ClipFrame frameOf(const Window &window)
 {
     const auto &m = window.projection.m;
-    const bool isPerspective = window.viewing && m[2][3] != 0;
+    const bool isPerspective = gl::isPerspective(window);
     return {window.viewport, double(window.zNear) * FINE_Z, double(window.zFar) * FINE_Z,
             isPerspective ? (m[2][2] / m[2][3] + 1) / 2 : 0.0, isPerspective ? m[3][2] / 2 : 0.0};
 }

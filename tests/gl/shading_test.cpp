@@ -80,6 +80,14 @@ TEST_F(Shading, LightComesFromItsPlace)
              normal(0, 0, -1);
          },
          RED},
+        {"two sides, behind the origin of a parallel projection",
+         [] {
+             const float model[] = {AMBIENT, 0, 0, 0, TWOSIDE, 1, LMNULL};
+             lmdef(DEFLMODEL, 1, 7, model);
+             translate(0, 0, 0.5f);
+             normal(0, 0, 1);
+         },
+         RED},
         {"ambient light and a highlight",
          [] {
              const float material[] = {AMBIENT,  0, 0, 0.5f, DIFFUSE,   0,  0,     0,
@@ -264,7 +272,7 @@ TEST_F(Shading, SphereMapsMirrorTheSurroundings)
         texgen(coordinate, 4, one);
         texgen(coordinate, 1, one);
     }
-    translate(0, 0, -0.9f);
+    translate(0, 0, 0.9f); // behind the origin, as in parallel views
     normal(-0.5f, 0, 1);
     square();
     EXPECT_EQ(RED, value(10, 10));

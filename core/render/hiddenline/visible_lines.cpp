@@ -66,14 +66,26 @@ struct Lead {
     {
         return (atStart > least && atEnd < -least) || (atStart < -least && atEnd > least);
     }
-    bool isInPlane() const { return fabs(atStart) < least / 2 && fabs(atEnd) < least / 2; }
+    bool isInPlane() const { return fabs(atStart) < least && fabs(atEnd) < least; }
     double where() const { return atStart / (atStart - atEnd); }
 };
 
-Part partInside(const vn_Cover &cover, const vn_LinePoint &a, const vn_LinePoint &b, Part part)
+// Returns the part of a line inside a triangle. The sides of a triangle seen edge-on are parallel but for rounding, so
+// only its corners limit the part.
+Part partInside(const vn_LineScene &scene, const vn_Cover &cover, const vn_LinePoint &a,
+                const vn_LinePoint &b, Part part)
 {
-    for (int i = 0; i < 3 && part.from <= part.to; ++i)
-        part.keepAbove0(cover.side[i].at(a) + beside, cover.side[i].at(b) + beside);
+    for (const vn_LinearValue &side : cover.side) {
+        part.keepAbove0(side.at(a) + beside, side.at(b) + beside);
+        if (part.to < part.from)
+            return part;
+    }
+    const auto corner = [&](int i) { return scene.points[size_t(cover.corner[i])]; };
+    for (const auto axis : {&vn_LinePoint::x, &vn_LinePoint::y}) {
+        const auto [low, high] = std::minmax({corner(0).*axis, corner(1).*axis, corner(2).*axis});
+        part.keepAbove0(a.*axis - low + beside, b.*axis - low + beside);
+        part.keepAbove0(high - a.*axis + beside, high - b.*axis + beside);
+    }
     return part;
 }
 
@@ -112,10 +124,10 @@ class EdgeHider
             const bool crosses = wantsCrossings && lead.changesSide();
             if (!hides && !crosses) {
                 if (wantsContacts && lead.isInPlane() && !haveCommonPoint(edge, cover))
-                    addContact(edge, cover, partInside(cover, a, b, {from, to}));
+                    addContact(edge, cover, partInside(scene, cover, a, b, {from, to}));
                 return;
             }
-            Part behind = partInside(cover, a, b, {from, to});
+            Part behind = partInside(scene, cover, a, b, {from, to});
             if (behind.to < behind.from)
                 return;
             if (crosses && behind.from <= lead.where() && lead.where() <= behind.to)
@@ -220,21 +232,25 @@ class EdgeHider
 
 // ---- Intersections of surfaces
 
-// Adds the points where sides of `through` intersect the triangle `cover`
-void addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cover &cover,
+// Adds the points where sides of `through` intersect the triangle `cover`. Returns false if a side lies in its plane,
+// since that side is already an edge or a contact
+bool addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cover &cover,
                std::vector<vn_LinePoint> *places)
 {
     for (int i = 0; i < 3; ++i) {
         const vn_LinePoint &a = scene.points[size_t(through.corner[i])],
                            &b = scene.points[size_t(through.corner[(i + 1) % 3])];
         const Lead lead(cover, a, b, scene.isPerspective);
+        if (lead.isInPlane())
+            return false;
         if ((lead.atStart > 0) == (lead.atEnd > 0))
             continue;
         const double where = lead.where();
-        const Part inside = partInside(cover, a, b, {});
+        const Part inside = partInside(scene, cover, a, b, {});
         if (inside.from <= where && where <= inside.to)
             places->push_back(between(a, b, where));
     }
+    return true;
 }
 
 // Adds the line in which two triangles intersect as an edge of both.
@@ -242,9 +258,7 @@ void addCrossing(vn_LineScene *scene, const vn_ScreenGrid &grid, const Crossing 
 {
     std::vector<vn_LinePoint> places;
     const vn_Cover &a = grid.coverOf(crossing.first), &b = grid.coverOf(crossing.second);
-    addPlaces(*scene, a, b, &places);
-    addPlaces(*scene, b, a, &places);
-    if (places.size() < 2)
+    if (!addPlaces(*scene, a, b, &places) || !addPlaces(*scene, b, a, &places) || places.size() < 2)
         return;
 
     const auto isLeft = [](const vn_LinePoint &p, const vn_LinePoint &q) {

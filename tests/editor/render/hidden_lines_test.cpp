@@ -182,6 +182,18 @@ TEST_F(HiddenLines, HaveNoGapsWhereTheyMeet)
     }
 }
 
+// The floor is larger than the picture, so it adds no lines of its own. Its polygons meet below the box.
+TEST_F(HiddenLines, AreDrawnOnceWhereABoxStandsOnAFloor)
+{
+    camera.position = {0, 6, 8};
+    addBox("box", {2, 0.5f, 0}, {0.5f, 0.5f, 0.5f}, {0, 0.4f, 0});
+    const double ofBox = totalLength(draw());
+    addSurface("floor", nullptr,
+               {{-40, 0, 7}, {2, 0, 7}, {40, 0, 7}, {40, 0, -40}, {2, 0, -40}, {-40, 0, -40}},
+               {{0, 1, 4, 5}, {1, 2, 3, 4}});
+    EXPECT_NEAR(ofBox, totalLength(draw()), 1e-4);
+}
+
 TEST_F(HiddenLines, KindsOfDrawingsShowTheirEdges)
 {
     // The front consists of two polygons in one plane.
@@ -338,11 +350,12 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
                     {0, y, -half}},
                    {{0, 1, 2, 3}, {4, 5, 6, 7}});
     }
-    // The widest ring of the ball lies in the plane of the floor.
-    void ballInFloor()
+    // The widest rings of the balls lie in the plane of the floor, that of the right one only nearly.
+    void ballsInFloor()
     {
         addBox("floor", {0, -3.5f, 0}, {6, 0.5f, 4}, {});
-        addSphere("ball", paint("red", 1, 0, 0), {0, -3, 0}, 2);
+        addSphere("left", paint("red", 1, 0, 0), {-2, -3, 0}, 1.5f);
+        addSphere("right", paint("green", 0, 1, 0), {2, -2.99999f, 0}, 1.5f);
     }
     // Adds a tube and its borders, with polygons of width 0 between the others.
     void doubledPoints()
@@ -359,6 +372,14 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
                     polygons.push_back({at, next, next + 1, at + 1});
             }
         addSurface("tube", paint("red", 1, 0, 0), points, polygons);
+    }
+    // The right side of the sign is seen edge-on.
+    void edgeOn()
+    {
+        camera.position = {0.6f, 1.5f, 8};
+        camera.interest = {0, 0.3f, 0};
+        addBox("wall", {0, 0, -0.6f}, {3, 1.5f, 0.5f}, {});
+        addBox("sign", {}, {0.6f, 0.4f, 0.1f}, {});
     }
     void farPlane()
     {
@@ -428,8 +449,9 @@ INSTANTIATE_TEST_SUITE_P(OddScenes, HiddenLinesOf,
                                          OddScene{"FloorBehindTheEye", &HiddenLinesOf::floorBehindTheEye},
                                          OddScene{"LooseFloorBehindTheEye",
                                                   &HiddenLinesOf::looseFloorBehindTheEye},
-                                         OddScene{"BallInFloor", &HiddenLinesOf::ballInFloor},
+                                         OddScene{"BallsInFloor", &HiddenLinesOf::ballsInFloor},
                                          OddScene{"DoubledPoints", &HiddenLinesOf::doubledPoints},
+                                         OddScene{"EdgeOn", &HiddenLinesOf::edgeOn},
                                          OddScene{"FarPlane", &HiddenLinesOf::farPlane},
                                          OddScene{"Instance", &HiddenLinesOf::instance},
                                          OddScene{"WidePixels", &HiddenLinesOf::widePixels},
