@@ -172,6 +172,7 @@ class Movement
     }
 
     float largest = 0;    // largest movement on the picture, in pixels
+    float largestOwn = 0; // the same, of models that move themselves, not only the camera
     bool isOfAll = false; // the camera moves
     int64_t effort = 0;   // cost of preparing a moment, in triangles that keep their shape
 
@@ -218,6 +219,8 @@ class Movement
             const float way = isCutAnew ? unknown() : wayOf(before, now, state != stateBefore);
             model.blurMove = std::max(model.blurMove, way);
             largest = std::max(largest, model.blurMove);
+            if (state != stateBefore)
+                largestOwn = std::max(largestOwn, way);
             if (model.blurMove > leastSeen) // it may have moved farther between these two times
                 setMovement(before, now, (model.blurMove - way) * sinceLast / 2 / apart);
         }
@@ -462,8 +465,8 @@ struct Plan {
 
         // An object that turns several times shows spokes, unless its moments are close together
         const float widest = least * std::max(0.002f * float(VN_ren.xres), 1.0f);
-        const float step = movement.largest / float(rounds * each * apart * apart);
-        if (!movement.isOfAll && !isDear)
+        const float step = movement.largestOwn / float(rounds * each * apart * apart);
+        if (!isDear)
             rounds *= int(std::clamp(ceilf(step / widest), 1.0f, 3.0f));
         if (isFast && sampling == 1) // with one sample a pixel, an odd number avoids spokes, too (expose)
             rounds |= 1;

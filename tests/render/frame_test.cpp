@@ -962,7 +962,8 @@ TEST_F(RenderedFrame, DrawsTheStreakOfSomethingTinyWhole)
     }
 }
 
-// A blade that turns several times during the exposure becomes an even disc, without spokes.
+// A blade that turns several times during the exposure becomes an even disc, without spokes, also while the camera
+// moves.
 TEST_F(RenderedFrame, BlursWhatTurnsOften)
 {
     __VN_Model *blade =
@@ -973,23 +974,28 @@ TEST_F(RenderedFrame, BlursWhatTurnsOften)
     control.xres = control.yres = 160;
     const double pixel = 20 * tan(M_PI / 8) / 160;
     fcurve *turn = animate(blade, VN_FCV_MODEL_ROTATION_Z);
-    for (const float turns : {1.0f, 2.0f, 4.0f, 6.0f, 6.08f}) {
-        turn->nbKeys = 0;
-        fill(turn, {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 360 * turns}});
-        for (const int sampling : {1, 2, 3}) {
-            control.sampling = int16_t(sampling);
-            const VN_Picture &frame = render();
-            for (int angle = 0; angle < 360; angle += 5) {
-                const int x = int(80 + 1.5 / pixel * cos(angle * M_PI / 180)),
-                          y = int(80 + 1.5 / pixel * sin(angle * M_PI / 180));
-                int sum = 0;
-                for (int i = 0; i < 64; ++i)
-                    sum += at(frame, x - 4 + i % 8, y - 4 + i / 8)[3];
-                EXPECT_NEAR(255 * 0.5 / (M_PI * 1.5), sum / 64.0, 14)
-                    << turns << " " << sampling << " " << angle;
+    for (const bool isPanning : {false, true}) {
+        if (isPanning)
+            panCamera();
+        for (const float turns : {1.0f, 2.0f, 4.0f, 6.0f, 6.08f}) {
+            turn->nbKeys = 0;
+            fill(turn, {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 360 * turns}});
+            for (const int sampling : {1, 2, 3}) {
+                control.sampling = int16_t(sampling);
+                const VN_Picture &frame = render();
+                for (int angle = 0; angle < 360; angle += 5) {
+                    const int x = int(80 + 1.5 / pixel * cos(angle * M_PI / 180)),
+                              y = int(80 + 1.5 / pixel * sin(angle * M_PI / 180));
+                    int sum = 0;
+                    for (int i = 0; i < 64; ++i)
+                        sum += at(frame, x - 4 + i % 8, y - 4 + i / 8)[3];
+                    EXPECT_NEAR(255 * 0.5 / (M_PI * 1.5), sum / 64.0, 14)
+                        << turns << " " << sampling << " " << angle << " " << isPanning;
+                }
             }
         }
     }
+    VN_strSet(&camera.name, nullptr);
 }
 
 // It crosses the picture in a fifth of the exposure, at different moments.
