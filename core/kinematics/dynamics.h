@@ -66,8 +66,19 @@ struct __VN_DynaJntInfo {
     float friction[3]; // about the axes of the body, initially 60, 15, 15; one field in files
 };
 
+// How a body has moved since it was in a place, to recognize trembling: a long way that leads nowhere. Lengths are those
+// of points at the body's surface
+struct vn_Stay {
+    VN_Vector pos;
+    float rot[3][3];
+    float time;     // since then, in seconds
+    float way;      // length of the way since then
+    float farthest; // greatest distance from the place
+    bool trembled;  // before it was in the place
+};
+
 // VN_dynajntvarAllocate creates it. A model with this record is a body of a chain. Between frames, the state of a body
-// is kept only in its __VN_KineInfo
+// is kept only in its __VN_KineInfo and in `stay`
 struct __VN_DynaJntVars {
     __VN_Model *parentJnt; // the body that it is attached to; null: the first body of the chain. Not owned
     int32_t running;       // its number, from 1, while a frame is simulated; else 0
@@ -79,6 +90,7 @@ struct __VN_DynaJntVars {
     // does
     const __VN_Model *ground;
     int32_t bodiesBelow;
+    vn_Stay stay; // cleared when a run starts
 
     // State in the current step. The axes of a chain are those of its root; for a dynamic model those of its parent
     float absRot[3][3]; // from the body's axes to those of the chain

@@ -295,14 +295,116 @@ TEST_F(Simulation, SmallBoxesLieOnTheFloorToo)
 {
     __VN_Model *ground = floor();
     const VN_Vector half = {0.02f, 0.02f, 0.02f};
-    for (const VN_Vector &middle : {VN_Vector{}, VN_Vector{0.2f, 0, 0}}) {
-        __VN_Model *box =
-            body(solid("box", VN_MODELTYPE_MESH, VN_meshCube(middle + half, middle - half), {0, 0.03f, 0}));
-        stopBy(box, ground, VN_OBSTACLE_PLANE);
-        simulate(60);
-        at(60);
-        EXPECT_NEAR(0.02f, vn_pointOutOf(box, middle).y, 0.001f) << middle.x;
+    for (const VN_ContactKind kind : {VN_CONTACTKIND_BOX, VN_CONTACTKIND_GEOMETRY})
+        for (const VN_Vector &middle : {VN_Vector{}, VN_Vector{0.2f, 0, 0}}) {
+            __VN_Model *box = body(
+                solid("box", VN_MODELTYPE_MESH, VN_meshCube(middle + half, middle - half), {0, 0.03f, 0}));
+            box->phyProps->contactKind = kind;
+            stopBy(box, ground, VN_OBSTACLE_PLANE);
+            simulate(60);
+            at(60);
+            EXPECT_NEAR(0.02f, vn_pointOutOf(box, middle).y, 0.001f) << middle.x << ", kind " << kind;
+            box->chnVars->freeze = 1;
+        }
+}
+
+// Their weight is at one side, so that they rock at first.
+TEST_F(Simulation, TallBlocksOnABoxStopRocking)
+{
+    VN_frameRate = 25;
+    __VN_Model *ground = cube("ground", {4000, 4, 400}, {0, -2, 0});
+    std::vector<__VN_Model *> blocks;
+    for (const auto &[height, turn] : {std::pair{32.0f, 1.6f}, {23.0f, 3.7f}}) {
+        __VN_Model *block = cube("block", {6, 10, 2.5f}, {0, height, 0}),
+                   *ballast = cube("ballast", {2, 2, 2.5f}, {-2, -4, 0}, block);
+        ballast->phyProps = VN_dynamatterAllocate();
+        ballast->phyProps->density = 3;
+        block->vrot = {0, turn, 0.1f};
+        VN_modelUpdateSonState(nullptr, body(block), 0);
+        block->phyProps->elast = 0.2f;
+        stopBy(block, ground, VN_OBSTACLE_BOX);
+        blocks.push_back(block);
     }
+
+    simulate(150);
+    for (const __VN_Model *block : blocks) {
+        at(125);
+        const VN_Vector corner = vn_pointOutOf(block, {3, 5, 1.25f});
+        for (int frame = 126; frame <= 150; ++frame) {
+            at(frame);
+            EXPECT_TRUE(near(corner, vn_pointOutOf(block, {3, 5, 1.25f}), 0.1f)) << frame;
+        }
+    }
+}
+
+// The brick has rocked before it came to rest. Then gravity tilts by 10 degrees, slightly more than friction can hold.
+TEST_F(Simulation, ASlightForceMovesABrickThatHasRocked)
+{
+    VN_frameRate = 60;
+    __VN_Model *ground = cube("ground", {2000, 4, 2000}, {0, -2, 0}),
+               *brick = cube("brick", {4, 2, 3}, {0, 6, 0});
+    brick->vrot = {0.3f, 0.5f, 0.2f};
+    VN_modelUpdateSonState(nullptr, body(brick), 0);
+    brick->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
+    brick->phyProps->mu_s = brick->phyProps->mu_k = 0.1f;
+    stopBy(brick, ground, VN_OBSTACLE_BOX);
+    __VN_Model *pull = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0);
+    fcurve *tilt = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Z, nullptr);
+    for (const int frame : {5, 185, 197})
+        VN_fcurveAddKey(tilt, VN_fkeyFrameCreate(frame, frame == 197 ? 10 : 0, 0, 0, VN_INTERP_LINEAR));
+    VN_edFcvAdd(tilt, elemOf(pull), chapter(VN_CHAP_MODELS), elemOf(pull)->index);
+
+    simulate(300);
+    at(180);
+    const float from = brick->gtrs.x;
+    at(300);
+    EXPECT_GT(brick->gtrs.x - from, 100);
+}
+
+// Both are hit in the same step.
+TEST_F(Simulation, ABallThatHitsTwoDrivesThemApartEvenly)
+{
+    __VN_Model *hits = ball("hits", 3, {-20, 0, 0}), *left = ball("left", 3, {0, 0, -3.01f}),
+               *right = ball("right", 3, {0, 0, 3.01f});
+    for (__VN_Model *each : {hits, left, right}) {
+        each->chnVars->gravityActive = 0;
+        for (__VN_Model *other : {hits, left, right})
+            if (other != each)
+                stopBy(each, other, VN_OBSTACLE_SPHERE);
+    }
+    approach(hits, VN_FCV_MODEL_TRANSLATION_X, -20, 150);
+
+    simulate(30);
+    at(30);
+    EXPECT_GT(right->gtrs.z, 20);
+    EXPECT_TRUE(near({left->gtrs.x, 0, -left->gtrs.z}, right->gtrs, 0.1f));
+    EXPECT_NEAR(0, hits->gtrs.z, 0.1f);
+}
+
+// Each card is hit by several others in the same step.
+TEST_F(Simulation, AHeapOfCardsStaysTogether)
+{
+    __VN_Model *ground = floor();
+    std::vector<__VN_Model *> cards;
+    for (int i = 0; i < 14; ++i) {
+        const float step = float(i + 1);
+        __VN_Model *card =
+            cube("card", {6, 0.12f, 9}, {2 * sinf(2 * step), 1 + 2 * step, 2 * cosf(3 * step)});
+        card->vrot = {0.3f * sinf(step), step, 0.4f * cosf(2 * step)};
+        VN_modelUpdateSonState(nullptr, card, 0);
+        cards.push_back(body(card));
+    }
+    for (__VN_Model *card : cards) {
+        stopBy(card, ground, VN_OBSTACLE_PLANE);
+        for (__VN_Model *other : cards)
+            if (other != card)
+                stopBy(card, other, VN_OBSTACLE_BOX);
+    }
+
+    simulate(30);
+    at(30);
+    for (const __VN_Model *card : cards)
+        EXPECT_LT(length(card->gtrs), 20);
 }
 
 // The sides of two boxes overlap very slightly. The centre of neither box lies beside the side of the other.
@@ -1120,7 +1222,8 @@ TEST_F(Simulation, AFanPushesWithWhatItsStreamHolds)
     at(1);
     for (size_t i = 0; i < boxes.size(); ++i) {
         const float size = speeds[i % std::size(speeds)], mass = size * size;
-        const float held = 4 * 0.5f * fminf(size, 2) * fminf(size, 2); // halfway to the end of the stream (2 wide)
+        const float held =
+            4 * 0.5f * fminf(size, 2) * fminf(size, 2); // halfway to the end of the stream (2 wide)
         EXPECT_NEAR(held, boxes[i]->gtrs.x * 2 * 900 * mass, held * 0.02f) << size;
     }
 }

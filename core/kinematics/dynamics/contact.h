@@ -94,6 +94,7 @@ struct vn_StepLoad {
     VN_Vector v = {}, w = {};
     VN_Vector pull =
         {}; // the same without forces of obstacles. Contacts slower than ten times this count as resting
+    VN_Vector hitV = {}, hitW = {}; // only by impacts that were computed before this one
 };
 void vn_resolveMultipleCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *vars,
                                  __VN_DynaConstrInfo *entry, float step, const vn_StepLoad &load = {});

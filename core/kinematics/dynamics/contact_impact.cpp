@@ -34,7 +34,7 @@ struct Meeting {
 // still rests after it was hit, something supports it, and it counts as fixed: otherwise a heavy body would sink into a
 // light one. False: there is nothing to do, since the other body rests on this one, and computes its own support
 static bool meetPartner(Meeting &meeting, const vn_ContactAxes &axes, const __VN_Model *partner,
-                        VN_Vector point, bool stays, float slow, VN_Vector pull)
+                        VN_Vector point, bool stays, float slow, VN_Vector pull, VN_Vector hit)
 {
     const VN_Vector met = axes.worldToContact(vn_motionOf(partner, point).v),
                     ride = axes.worldToContact(vn_rideOf(partner, point).v);
@@ -49,6 +49,11 @@ static bool meetPartner(Meeting &meeting, const vn_ContactAxes &axes, const __VN
     if (!stands || weight > 0) { // forces on the other body aren't known, so only speeds count for both
         meeting.yielding += yieldingOf(axes, partner, point);
         meeting.driven = meeting.speed;
+        // Counts earlier impacts if they drive the body away from the partner: otherwise several partners on one side
+        // would throw it back with a multiple of its speed. If they drive it towards the partner, the partner doesn't
+        // know of them yet, and both answer in the next step.
+        if (hit.y > 0)
+            meeting.driven += hit;
     }
     return true;
 }
@@ -86,13 +91,16 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
     Meeting meeting = {yieldingOf(axes, body, point), {}, {}};
     vn_dynaLinearSpeedCompute(body, lever, &meeting.speed);
     meeting.speed = axes.up(meeting.speed);
-    meeting.driven =
-        meeting.speed + axes.up(load.v + cross(vn_turned<3>(vars->absRot, load.w), lever - toCentre));
+    const auto atPoint = [&](VN_Vector v, VN_Vector w) {
+        return axes.up(v + cross(vn_turned<3>(vars->absRot, w), lever - toCentre));
+    };
+    meeting.driven = meeting.speed + atPoint(load.v, load.w);
     if (!entry->partner) { // moved by animation, so an impact doesn't change its motion
         const VN_Vector its = axes.worldToContact(vn_motionOf(entry->model, point).v);
         meeting.speed -= its;
         meeting.driven -= its;
-    } else if (!meetPartner(meeting, axes, entry->partner, point, stays, slow, load.pull)) {
+    } else if (!meetPartner(meeting, axes, entry->partner, point, stays, slow, load.pull,
+                            atPoint(load.hitV, load.hitW))) {
         return 1;
     }
     vn_vectorClean(&meeting.speed, VN_CLEAN_VELOCITY);

@@ -107,14 +107,17 @@ static Operand ballOf(const __VN_Model *model)
     return operand;
 }
 
-// A plane at the top of the model's box
-static Operand planeOf(const __VN_Model *model)
+// A plane at the top of the model's box, below a part of a body. It is only a few times larger than the part, since
+// boolean operations lose details that are much smaller than their operands
+static Operand planeOf(const __VN_Model *model, const __VN_Model *part)
 {
     if (!plane)
-        plane.reset(VN_meshGrid(1, 1, 10000, 10000));
+        plane.reset(VN_meshGrid(1, 1, 10, 10));
     Operand operand = {plane.get(), {}};
-    const float top = fmaxf(model->bmin.y * model->gscl.y, model->bmax.y * model->gscl.y);
-    placeIn(model, {1, 1, 1}, {0, top, 0}, operand.place);
+    const float top = fmaxf(model->bmin.y * model->gscl.y, model->bmax.y * model->gscl.y),
+                size = vn_scaledRadius(part);
+    const VN_Vector below = vn_pointInto(model, part->gtrs);
+    placeIn(model, {size, 1, size}, {below.x, top, below.z}, operand.place);
     return operand;
 }
 
@@ -360,7 +363,7 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     const Operand own =
         asBox && (kind == VN_OBSTACLE_PLANE || kind == VN_OBSTACLE_BOX) ? boxOf(part) : surface(part);
     const Operand other = kind == VN_OBSTACLE_SPHERE  ? ballOf(obstacle)
-                          : kind == VN_OBSTACLE_PLANE ? planeOf(obstacle)
+                          : kind == VN_OBSTACLE_PLANE ? planeOf(obstacle, part)
                           : kind == VN_OBSTACLE_BOX   ? boxOf(obstacle)
                                                       : surface(obstacle);
 

@@ -90,11 +90,13 @@ static std::vector<VN_Vector> sharedFace(const __VN_Model *chain, const __VN_Mod
     const float height = fmaxf(normal[up] * (&box.min.x)[up], normal[up] * (&box.max.x)[up]);
     const __VN_Model *part = entry.surfContact->pointModels[0];
     const __VN_Model *shape = part->type == VN_MODELTYPE_JOINT ? nullptr : part;
+    const float near =
+        0.01f * fminf(1, vn_scaledRadius(part)); // less for small bodies, or they rest at an angle
     std::vector<VN_Vector> polygon;
     for (const auto &[x, y, z] : vn_boxCorners) {
         const VN_Vector corner = vn_boxCorner(chain, shape, body, x, y, z);
         const VN_Vector place = vn_pointInto(entry.model, vn_bodyToWorld(chain, body, corner));
-        if (normal[up] * (&place.x)[up] <= height + 0.01f)
+        if (normal[up] * (&place.x)[up] <= height + near)
             polygon.push_back(place);
     }
     if (polygon.size() != 4)

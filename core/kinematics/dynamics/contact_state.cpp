@@ -271,8 +271,9 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
                           const VN_Vector *torque)
 {
     VN_Vector answered = {}, turned = {};
-    VN_Vector struck = {}; // only by impacts, since weight doesn't drive bodies against each other
+    VN_Vector struck = {}, spun = {}; // only by impacts, since weight doesn't drive bodies against each other
     const VN_Vector pull = loadOf(body, *force, {}, step).v;
+    const bool isBall = vn_contactKindOf(body->phyProps, chain) == VN_CONTACTKIND_SPHERE;
     const auto answer = [&](__VN_DynaConstrInfo &entry) {
         entry.force = entry.point = entry.moment = {};
         if (!entry.active)
@@ -286,6 +287,11 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
             vn_StepLoad load = entry.prevContactState ? loadOf(body, left, leftTorque, step)
                                                       : loadOf(body, answered, turned, step);
             load.pull = pull;
+            if (!isBall) { // balls that are hit by several others must fly off evenly, and keep their momentum
+                const vn_StepLoad hit = loadOf(body, struck, spun, step);
+                load.hitV = hit.v;
+                load.hitW = hit.w;
+            }
             vn_resolveMultipleCollision(chain, body, body->jntVars, &entry, step, load);
             vn_dynaCollisionFlag = 1;
             break;
@@ -309,10 +315,13 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
         }
         if (entry.contactState >= VN_CONTACT_ROLLING)
             vn_firstStepOfDynamicFrame = 0;
+        const VN_Vector turning = cross(entry.point, vn_chainToBody(body, entry.force)) + entry.moment;
         answered += entry.force;
-        if (entry.contactState < VN_CONTACT_ROLLING)
+        turned += turning;
+        if (entry.contactState < VN_CONTACT_ROLLING) {
             struck += entry.force;
-        turned += cross(entry.point, vn_chainToBody(body, entry.force)) + entry.moment;
+            spun += turning;
+        }
     };
     for (const bool isBody : {true, false})
         vn_eachObstacle(body, [&](__VN_DynaConstrInfo &entry) {

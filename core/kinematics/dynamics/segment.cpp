@@ -250,8 +250,10 @@ static void findSegment(__VN_DynaChnVars &vars, const fcurve *transitions, float
 // Clears the contacts of former runs, since they would change the result.
 static void prepareObstacles(__VN_Model *owner)
 {
-    if (owner->jntVars)
+    if (owner->jntVars) {
         owner->jntVars->ground = nullptr;
+        owner->jntVars->stay = {};
+    }
     for (__VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next) {
         if (entry->model && entry->model->kineInfo && !entry->model->jntVars)
             putToRest(entry->model);

@@ -312,10 +312,37 @@ void Frame::stride(int done, int steps, int all)
     });
 }
 
-// Stops bodies that lean on several others, since these hit them in turns, and they would creep or tremble for ever. A
-// body is stopped if it moved less in this frame than a small part of a free fall. Not stopped are bodies that touch
-// only one thing, since they may be about to fall, balls on the ground, which may begin to roll, and bodies with a
-// noticeable speed, which were just hit.
+// The distance between two positions of a body, for points at its surface
+static double wayBetween(const vn_Body &body, VN_Dvector place, const vn_Matrix3 &turn, double reach)
+{
+    double way = 0;
+    for (const VN_Dvector point : {VN_Dvector{reach, 0, 0}, VN_Dvector{0, reach, 0}, VN_Dvector{0, 0, reach}})
+        way = std::max(way, length(body.place + body.turn * point - place - turn * point));
+    return way;
+}
+
+// Whether a body keeps moving to and fro in one place. It is decided anew every 0.9 s, so that a slight force can move
+// the body again. moved, fall: the way of the body, and that of a free fall, in this frame
+static bool trembles(const vn_Body &body, double reach, double moved, double fall, double duration)
+{
+    vn_Stay &stay = body.model->jntVars->stay;
+    const double apart = wayBetween(body, toDouble(stay.pos), vn_matrixFrom<3>(stay.rot), reach);
+    stay.time += float(duration);
+    stay.way += float(moved);
+    stay.farthest = fmaxf(stay.farthest, float(apart));
+    const bool leaves = apart > 0.2 * reach;
+    if (leaves || stay.time > 0.9f) {
+        const bool isVisible = stay.way * duration > 0.01 * fall * stay.time;
+        stay = {toFloat(body.place), {}, 0, 0, 0, !leaves && isVisible && stay.way > 4 * stay.farthest};
+        vn_matrixTo<3>(body.turn, stay.rot);
+    }
+    return stay.trembled;
+}
+
+// Calms bodies that would creep or tremble for ever. Bodies with a noticeable speed were just hit, and go on.
+// - Those that lean on several others stay where they are, since the others hit them in turns.
+// - Others may be about to fall, and balls on the ground about to roll. They are only braked, and only if they tremble,
+//   so that they still settle, tip over or slide off.
 void Frame::holdStill()
 {
     const auto hangs = [](const vn_Chain *chain) { return chain->held || chain->bodies.size() > 1; };
@@ -325,23 +352,24 @@ void Frame::holdStill()
             continue;
         for (const vn_ActedBody *acted : island.bodies) {
             const vn_Chain &chain = *acted->chain;
-            if (chain.rolls || !chain.wasAmong || chain.wasFree)
-                continue;
             const size_t i = size_t(acted - bodies.data());
             vn_Body &body = acted->body();
             const vn_Body &start = starts[i];
-            const double little = length(acted->gravity) * duration * duration / 36,
-                         ahead = (length(body.v) + length(body.w) * reach[i]) * duration;
-            const auto wayOf = [&](VN_Dvector point) {
-                return length(body.place + body.turn * point - start.place - start.turn * point);
-            };
-            if (ahead >= 8 * little)
-                continue;
-            if (std::max({wayOf({reach[i], 0, 0}), wayOf({0, reach[i], 0}), wayOf({0, 0, reach[i]})}) <
-                little) {
+            const double fall = length(acted->gravity) * duration * duration / 2,
+                         ahead = (length(body.v) + length(body.w) * reach[i]) * duration,
+                         moved = wayBetween(body, start.place, start.turn, reach[i]);
+            const bool leans = chain.wasAmong && !chain.wasFree && !chain.rolls,
+                       isSupported = chain.wasHeld || chain.wasHit,
+                       shakes =
+                           trembles(body, reach[i], moved, fall, duration) && isSupported && ahead < 2 * fall,
+                       creeps = moved < fall / 18 && ahead < fall * 4 / 9;
+            if (leans && (creeps || (shakes && moved < fall / 2))) {
                 body.place = start.place;
                 body.turn = start.turn;
                 body.v = body.w = {0, 0, 0};
+            } else if (shakes) {
+                body.v = body.v * 0.5;
+                body.w = body.w * 0.5;
             }
         }
     }
