@@ -328,7 +328,7 @@ void tevbind(int unused, int number);
 void texgen(int coordinate, int mode, const float *properties); // 0: off, 1: on, 4: selects the sphere map
 void fogvertex(int mode, const float *properties);              // 0: off, 1: on, 3: start, end, red, green, blue
 void displacepolygon(float offset); // 1: pushes polygons back so that lines on them stay visible; 0: ends it
-void sinkpolygon(float steps);      // if polygons coincide, the one with the fewest steps is visible; 0: off
+void sinkpolygon(float steps);      // below 1024; if polygons coincide, the one with the fewest is visible; 0: off
 
 // ---- Pixels of the window, corners included ----
 

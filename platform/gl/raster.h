@@ -49,7 +49,7 @@ struct Target {
     bool decal = false, fog = false;
     uint32_t fogColour = 0;
     float displace = 0, sink = 0;
-    int surface = 0;      // as Window::surface
+    uint16_t surface = 0; // as Window::surface
     Sunk *sunk = nullptr; // null: polygons don't sink
     bool isPerspective = false;
 

@@ -118,11 +118,11 @@ struct StencilTest {
 // For each pixel, the sinking polygon last seen there (sinkpolygon). Two such polygons are compared by their depths
 // before they sank. Steep polygons sink deeper, so the depths afterwards would show what lies behind along their edges
 struct Sunk {
-    int32_t left = -1; // the pixel's depth after this polygon; if it has changed, something else was drawn
-    int32_t depth = 0; // depth of the polygon before it sank
-    float sink = 0;
-    float step = 0;  // depth of one step of this polygon
-    int surface = 0; // as Window::surface
+    int32_t left = -1;    // the pixel's depth after this polygon; if it has changed, something else was drawn
+    int32_t depth = 0;    // depth of the polygon before it sank
+    float step = 0;       // depth of one step of this polygon
+    uint16_t sink = 0;    // in 1/64 steps
+    uint16_t surface = 0; // as Window::surface
 };
 
 struct Waiting;
@@ -179,7 +179,9 @@ struct Window {
     int cue[8] = {0, 0, 0, 255, 255, 255, 0, Z_FAR}; // in the order of the arguments of lRGBrange
     float zoomX = 1, zoomY = 1;
     float displace = 0, sink = 0;
-    int surface = 0; // counts the calls of sinkpolygon: polygons drawn after the same call belong together
+    // Counts the calls of sinkpolygon: polygons drawn after the same call belong together. After 65,536 calls, numbers
+    // are used again, which matters only for surfaces in one place within a picture.
+    uint16_t surface = 0;
 
     std::map<int, std::shared_ptr<const Material>> materials;
     std::map<int, Light> lights;

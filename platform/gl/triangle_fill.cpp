@@ -115,7 +115,8 @@ class Filler
             // The sums start at the same column with and without a clip box, so that both give the same colours.
             const int left = std::max(to.box.left - start, 0);
             for (int x = start + left / PART * PART; x <= right; x += PART)
-                shade(x, y, std::max(to.box.left - x, 0), std::min(right - x + 1, PART));
+                to.sunk ? shade<true>(x, y, std::max(to.box.left - x, 0), std::min(right - x + 1, PART))
+                        : shade<false>(x, y, std::max(to.box.left - x, 0), std::min(right - x + 1, PART));
             whole.up();
             half.up();
         }
@@ -123,33 +124,13 @@ class Filler
 
   private:
     static constexpr int PART = 128;
+    static constexpr double STEP_GROWTH = 0x1p-21; // for each unit of distance
 
     // The depth of one step by which a surface sinks. It is slightly more than the rounding errors of corner positions
     // and distances
     double stepAt(int32_t z) const
     {
-        const double away = to.isPerspective ? FARTHEST - z : z;
-        return slope / 128 + 2 + away * 0x1p-21;
-    }
-
-    // The depth that a sinking surface leaves, so that lines on it stay in front of it.
-    int32_t sunk(int32_t z) const
-    {
-        return static_cast<int32_t>(std::min(z + to.sink * stepAt(z), double(FARTHEST)));
-    }
-
-    // Of coinciding surfaces, the one that sinks least is visible; if they sink alike, the later one. Otherwise the
-    // nearer surface is visible. Coinciding surfaces are equally steep, so the smaller step of the two is the
-    // tolerance: a surface seen edge-on has a large depth range in each pixel, which must not count for others.
-    bool isSeen(int32_t z, double step, int32_t there, const Sunk &other) const
-    {
-        if (other.left != there || there == FARTHEST) // other drawings since, or the window was cleared
-            return sunk(z) <= there;
-        if (other.surface == to.surface)
-            return z <= other.depth;
-        const float above = other.sink - to.sink; // a difference below one step would be lost in rounding
-        return z - other.depth <= (above < 0 ? std::min(above, -1.0f) : std::max(above, 1.0f)) *
-                                      std::min(step, double(other.step));
+        return slope / 128 + 2 + STEP_GROWTH * (to.isPerspective ? FARTHEST - z : z);
     }
 
     // Waits until a pixel is shaded, since half of a scene's triangles lie behind others.
@@ -174,26 +155,58 @@ class Filler
     }
 
     // Shades the pixels from x + first to x + count - 1
+    template <bool sinks>
     void shade(int x, int y, int first, int count)
     {
+        // Members are copied: the compiler would read them again after each pixel that is written.
         const double dx = x + 0.5 - a.x / 256.0, dy = y + 0.5 - a.y / 256.0;
-        const double z0 = to.depth ? depth.value(dx, dy) : 0;
-        const auto zAt = [&](int i) {
-            return static_cast<int32_t>(std::clamp(z0 + depth.dx * i, 0.0, double(FARTHEST)));
+        const double z0 = to.depth ? depth.value(dx, dy) : 0, zdx = depth.dx;
+        const auto zAt = [=](int i) {
+            return static_cast<int32_t>(std::clamp(z0 + zdx * i, 0.0, double(FARTHEST)));
         };
         const size_t at = static_cast<size_t>(y) * to.stride + x;
-        int32_t *there = to.depth ? to.depth + at : nullptr;
-        Sunk *others = to.sunk ? to.sunk + at : nullptr;
-        const double step = others ? stepAt(zAt(first)) : 0;
-        const auto depthLeft = [&](int32_t z) {
-            return std::min(others ? sunk(z) : z, FARTHEST - behind) + behind;
+        int32_t *const there = to.depth ? to.depth + at : nullptr;
+        Sunk *const others = sinks ? to.sunk + at : nullptr;
+        const float step = sinks ? static_cast<float>(stepAt(zAt(first))) : 0;
+        const uint16_t sink = static_cast<uint16_t>(to.sink * 64), surface = to.surface;
+
+        // A surface sinks from z to z + steps * stepAt(z), so that lines on it stay in front of it.
+        const double steps = sinks ? to.sink : 0, sunk = steps * stepAt(0), sunkAndDisplaced = sunk + behind;
+        const double scale = 1 + steps * (to.isPerspective ? -STEP_GROWTH : STEP_GROWTH);
+        const auto deeper = [=](int32_t z, double by) {
+            return static_cast<int32_t>(std::min(z * scale + by, double(FARTHEST)));
         };
-        const auto isSeenAt = [&](int i, int32_t z) {
-            return others ? isSeen(z, step, there[i], others[i]) : depthLeft(z) <= there[i];
+
+        // Of coinciding surfaces, the one that sinks least is visible; if they sink alike, the later one. Otherwise the
+        // nearer surface is visible. Coinciding surfaces are equally steep, so the smaller step of the two is the
+        // tolerance: a surface seen edge-on has a large depth range in each pixel, which must not count for others.
+        const auto isSeen = [=](int i, int32_t z) {
+            if (!sinks)
+                return deeper(z, sunkAndDisplaced) <= there[i];
+            if (there[i] == FARTHEST)
+                return true;
+            const Sunk &other = others[i];
+            if (other.left != there[i]) // something else was drawn since
+                return deeper(z, sunk) <= there[i];
+            if (other.surface == surface)
+                return z <= other.depth;
+            // A difference below one step would be lost in rounding.
+            const double above = (other.sink - sink) / 64.0;
+            return z - other.depth <=
+                   (above < 0 ? std::min(above, -1.0) : std::max(above, 1.0)) * std::min(step, other.step);
+        };
+        const auto note = [=](int i, int32_t z, int32_t left) {
+            // Field by field: the processor would wait for a record that is put together in memory first.
+            Sunk &own = others[i];
+            own.left = left;
+            own.depth = z;
+            own.step = step;
+            own.sink = sink;
+            own.surface = surface;
         };
         if (simple) {
-            uint32_t *pixels = to.pixels[0] + at;
-            while (first < count && !isSeenAt(first, zAt(first)))
+            uint32_t *const pixels = to.pixels[0] + at;
+            while (first < count && !isSeen(first, zAt(first)))
                 first++;
             if (first >= count)
                 return;
@@ -203,10 +216,10 @@ class Filler
             const Colours colour(*this, dx, dy);
             for (int i = first; i < count; i++) {
                 const int32_t z = zAt(i);
-                if (isSeenAt(i, z)) {
-                    there[i] = depthLeft(z);
-                    if (others)
-                        others[i] = {there[i], z, to.sink, float(step), to.surface};
+                if (isSeen(i, z)) {
+                    there[i] = deeper(z, sunkAndDisplaced);
+                    if (sinks)
+                        note(i, z, there[i]);
                     pixels[i] = colour.at(i);
                 }
             }
@@ -219,11 +232,11 @@ class Filler
         int32_t z[PART];
         uint32_t row[PART];
         for (int i = first; i < count; i++) {
-            z[i] = to.depth ? depthLeft(zAt(i)) : 0;
-            if (others && isSeenAt(i, zAt(i))) {
+            z[i] = to.depth ? deeper(zAt(i), sunkAndDisplaced) : 0;
+            if (sinks && isSeen(i, zAt(i))) {
                 z[i] = std::min(z[i], there[i]); // or the usual depth test would reject it
-                others[i] = {z[i], zAt(i), to.sink, float(step), to.surface};
-            } else if (others) {
+                note(i, zAt(i), z[i]);
+            } else if (sinks) {
                 z[i] = FARTHEST + 1; // the depth test rejects this value
             }
             row[i] = colour.at(i);
@@ -236,18 +249,21 @@ class Filler
     class Colours
     {
       public:
-        Colours(const Filler &filler, double dx, double dy) : f(filler)
+        Colours(const Filler &filler, double dx, double dy)
+            : f(filler), flat(f.flat), even(f.even), plain(!f.to.texture && !f.to.fog)
         {
-            if (!f.even)
+            if (!even) {
                 colour = f.colours.value(dx, dy);
-            if (f.to.texture || f.to.fog)
+                change = f.colours.dx;
+            }
+            if (!plain)
                 inverse = f.inverses.value(dx, dy);
         }
 
         uint32_t at(int i) const
         {
-            uint32_t word = f.even ? f.flat : pack(colour + f.colours.dx * float(i));
-            if (!f.to.texture && !f.to.fog)
+            uint32_t word = even ? flat : pack(colour + change * float(i));
+            if (plain)
                 return word;
             const Four there = inverse + f.inverses.dx * float(i);
             const float w = 1 / there[2];
@@ -258,7 +274,9 @@ class Filler
 
       private:
         const Filler &f;
-        Four colour = {}, inverse = {};
+        const uint32_t flat;
+        const bool even, plain;
+        Four colour = {}, change = {}, inverse = {};
     };
 
     // Mixes the four bytes of two words, two at a time; part: 0..256.

@@ -232,6 +232,20 @@ TEST_F(SceneDraw, WhatHasLessSurfaceInTheSamePlaceIsSeen)
     EXPECT_EQ(GREEN, at(-0.5f, 0.4f));
 }
 
+// The order follows a model's size at once, even if only the width of a long strip changes
+TEST_F(SceneDraw, AStripIsSeenUntilItGetsWiderThanTheRoad)
+{
+    __VN_Model *strip = square("strip", reds), *road = square("road", greens);
+    road->scal = {1000, 1, 1};
+    VN_modelUpdateSonState(nullptr, road, 1);
+    for (const auto &[width, colour] : {std::pair(0.5f, RED), {2.0f, GREEN}, {0.5f, RED}}) {
+        strip->scal = {1000, width, 1};
+        VN_modelUpdateSonState(nullptr, strip, 1);
+        draw();
+        EXPECT_EQ(colour, at(0.3f, 0.2f)) << width;
+    }
+}
+
 // A steep wall covers the wall behind it up to its edge, even where a pixel's centre lies just inside the edge
 TEST_F(SceneDraw, SteepWallsHideWhatIsBehindThemUpToTheirEdge)
 {

@@ -112,6 +112,28 @@ TEST_F(PlanesTest, TheNearerOfTwoShows)
     EXPECT_EQ(BLUE, value(7, 6));
 }
 
+// The depth of a displaced polygon that is seen edge-on would lie beyond the farthest one
+TEST_F(PlanesTest, SteepPolygonsStayBehindWhatIsInFront)
+{
+    zbuffer(1);
+    czclear(0, Z_FAR);
+    cpack(RED);
+    box(0, 0, 20, 20, -0.8f);
+    displacepolygon(1);
+    sinkpolygon(1);
+    cpack(GREEN);
+    bgnpolygon();
+    const float corners[][3] = {
+        {9.7f, 0, -0.82f}, {10.3f, 0, -0.99f}, {10.3f, 19, -0.99f}, {9.7f, 19, -0.82f}};
+    for (const float *corner : corners)
+        v3f(corner);
+    endpolygon();
+    sinkpolygon(0);
+    displacepolygon(0);
+    for (int x = 8; x < 12; x++)
+        EXPECT_EQ(RED, value(x, 10)) << x;
+}
+
 TEST_F(PlanesTest, TheStencilKeepsTheLeftHalf)
 {
     stencil(1, 1, 7, 1, 2, 2, 2);
