@@ -27,7 +27,7 @@ static void followShape(VN_Camera *camera, const VN_Irect &area)
     if (height == 0 || width == 0)
         return;
     const float shape = std::fabs(width / height);
-    if (camera->aspectScale == 0) // the camera was just read from a file
+    if (camera->aspectScale == 0) // only the aspect is known, as in a camera that was just read from a file
         camera->aspectScale = camera->aspect / shape;
     camera->aspect = shape * camera->aspectScale;
 }

@@ -541,11 +541,13 @@ void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count)
         return;
     std::string &name = steps.back().name;
     const char *own = node ? VN_grafnodeGetName(const_cast<__VN_GrafNode *>(node)) : nullptr;
+    const bool isInterest =
+        node && (node->type == VN_GRAF_CAMERA_INTEREST || node->type == VN_GRAF_SPOT_INTEREST);
     name = what;
     if (node && count > 1)
         name += " of " + std::to_string(count) + " objects";
     else if (own)
-        name += std::string(" of ") + own;
+        name += std::string(" of ") + own + (isInterest ? "'s interest" : "");
 }
 
 // ---- Objects

@@ -19,7 +19,7 @@ __VN_Model *VN_splineGet()
 {
     VN_displayMouse("Pick curve", "Pick curve", "Cancel");
     while (const VN_Event *event = vn_nextPick()) {
-        __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        __VN_GrafNode *node = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
         if (!node || !vn_graftypeIsModel(node->type))
             continue;
 

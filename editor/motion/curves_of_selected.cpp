@@ -11,6 +11,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
@@ -31,6 +32,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "core/system/told.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
 #include "editor/view/layout.h"
@@ -163,6 +165,17 @@ void vn_selectCurves(VN_Event *event)
 
 // ---- Deleting curves
 
+// The user may have drawn a path, or may need it again, so it stays in the scene.
+static void tellLeftPaths(std::vector<__VN_Model *> paths)
+{
+    std::erase_if(paths, [](__VN_Model *path) {
+        return VN_elemdictIsElemUsed(VN_edGetElemFromModel(path, nullptr), 1);
+    });
+    if (!paths.empty())
+        vn_printMessage(VN_SEVERITY_MESSAGE, "The path stays as a curve that can be deleted: \"%s\"%s",
+                        paths[0]->name, vn_andMore(int(paths.size())).c_str());
+}
+
 void vn_resetCurves(VN_Event *event)
 {
     const Curves curves(event->value, event->code);
@@ -171,12 +184,17 @@ void vn_resetCurves(VN_Event *event)
     std::unordered_multimap<const void *, VN_GrafType> ends;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         ends.emplace(node->data, node->type);
+    std::vector<__VN_Model *> paths;
     const int opened = VN_historyOpenCluster();
     for (const Animated &each : all) {
         vn_elementSaveHistoryCurves(each.elem, each.chapter);
         const auto [first, last] = ends.equal_range(each.node->data);
-        for (auto end = first; end != last; ++end)
+        for (auto end = first; end != last; ++end) {
             vn_itemSaveHistoryPath(each.node->data, end->second);
+            __VN_Model **path = vn_pathSlot(each.node->data, end->second);
+            if (path && *path && std::ranges::find(paths, *path) == paths.end())
+                paths.push_back(*path);
+        }
         curves.switchOn();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
         if (each.chapter ==
@@ -187,6 +205,7 @@ void vn_resetCurves(VN_Event *event)
         VN_historyCloseCluster();
     if (!all.empty())
         vn_refreshViews();
+    tellLeftPaths(paths);
 }
 
 // ---- Copying from another object

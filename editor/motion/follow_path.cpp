@@ -42,7 +42,7 @@ static __VN_GrafNode *onlySelected()
 
 static __VN_GrafNode *pickCurve(VN_Event *event)
 {
-    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    __VN_GrafNode *node = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
     const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
     if (model && (vn_pathSpline(model) || vn_pathNurbs(model)))
         return node;

@@ -264,6 +264,7 @@ static void frameCurves(__VN_Grafport *view, const VN_Bound &box)
     if (width > names)
         high.x += (high.x - low.x) * names / (width - names);
     VN_setCamView(view->camera, &low, &high, 1);
+    view->camera->aspectScale = 0; // computed when the view is drawn, as its shape may have changed
     view->camera->fov *= MORE_ROOM;
 }
 

@@ -18,6 +18,12 @@ __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected);
 // Returns another node under the pointer than passedOver.
 __VN_GrafNode *vn_pickOther(__VN_Grafport *view, const __VN_GrafNode *passedOver);
 
+// For commands that need a curve: like VN_gLSelect, but curves come before all other nodes under the pointer.
+__VN_GrafNode *vn_pickCurve(__VN_Grafport *view);
+
+// Clicks on one spot take turns among the nodes there. This ends the turn: the next click takes the nearest node again.
+void vn_pickAnew();
+
 // Lets the user drag a rectangle, and selects the nodes in it. A click selects one node.
 void VN_autoGlSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper);
 void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper);

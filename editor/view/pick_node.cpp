@@ -4,6 +4,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -22,6 +23,7 @@
 #include "editor/deform/metaball.h"
 #include "editor/schematic.h"
 #include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
@@ -32,12 +34,24 @@ VN_Camera *vn_drawingcam = nullptr;
 
 static constexpr int REACH = 5; // pixels to each side of the pointer
 
-static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, bool onlySelected,
-                                               const __VN_GrafNode *passedOver = nullptr)
+using NodeTest = std::function<bool(const __VN_GrafNode *)>;
+
+static bool any(const __VN_GrafNode *)
+{
+    return true;
+}
+
+static bool isCurve(const __VN_GrafNode *node)
+{
+    const __VN_Model *model = vn_grafnodeModel(node);
+    return model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE);
+}
+
+static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, const NodeTest &fits)
 {
     std::vector<__VN_GrafNode *> nodes;
     for (__VN_GrafNode *node : vn_nodes(list))
-        if ((!onlySelected || node->selected) && node != passedOver)
+        if (fits(node))
             nodes.push_back(node);
 
     return nodes;
@@ -191,37 +205,45 @@ nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, cons
     return found;
 }
 
-// When several nodes are equally near, each new press on the same spot takes the next one. Repeated calls for one press
-// return the same node. Schematic views always take the first, because a second click there opens the node.
+static struct {
+    const __VN_Grafport *view;
+    int x, y;
+    VN_TSupraMode heldKey;
+    int32_t press;
+    const __VN_GrafNode *node;
+} lastTaken = {};
+
+void vn_pickAnew()
+{
+    lastTaken = {};
+}
+
+// When several nodes are equally near, each new press on the same spot takes the next one, unless it is for something
+// else: with another held key, or after vn_pickAnew(). Repeated calls for one press return the same node. Schematic
+// views always take the first, because a second click there opens the node.
 static __VN_GrafNode *takeInTurn(const __VN_Grafport *view, const std::vector<__VN_GrafNode *> &equals, int x,
                                  int y)
 {
-    static struct {
-        const __VN_Grafport *view;
-        int x, y;
-        int32_t press;
-        const __VN_GrafNode *node;
-    } last = {};
     constexpr int sameSpot = 2;
-    const bool isSame = last.view == view && std::abs(last.x - x) <= sameSpot &&
-                        std::abs(last.y - y) <= sameSpot && view->camera->viewType != VN_VIEW_SCHEMATIC;
-    auto taken = isSame ? std::find(equals.begin(), equals.end(), last.node) : equals.end();
-    if (taken != equals.end() && last.press != VN_timeClk)
+    const bool isSame = lastTaken.view == view && std::abs(lastTaken.x - x) <= sameSpot &&
+                        std::abs(lastTaken.y - y) <= sameSpot && lastTaken.heldKey == VN_supraMode &&
+                        view->camera->viewType != VN_VIEW_SCHEMATIC;
+    auto taken = isSame ? std::find(equals.begin(), equals.end(), lastTaken.node) : equals.end();
+    if (taken != equals.end() && lastTaken.press != VN_timeClk)
         ++taken;
     __VN_GrafNode *node = taken == equals.end() ? equals.front() : *taken;
-    last = {view, x, y, VN_timeClk, node};
+    lastTaken = {view, x, y, VN_supraMode, VN_timeClk, node};
     return node;
 }
 
 // The nodes near the pointer are drawn again into ever more pixels around it, until one of them is hit.
-static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int y,
-                             const __VN_GrafNode *passedOver = nullptr)
+static __VN_GrafNode *nodeAt(__VN_Grafport *view, const NodeTest &fits, int x, int y, bool inTurn = true)
 {
     const VN_Irect area = around(view, x, y, REACH);
     if (area.xmin > area.xmax || area.ymin > area.ymax)
         return nullptr; // the pointer is outside the view
 
-    const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), onlySelected, passedOver);
+    const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), fits);
     std::vector<__VN_GrafNode *> found = nodesWithin(view, nodes, area);
     for (int reach = 0; found.size() > 1 && reach < REACH; ++reach) {
         const VN_Irect nearer = around(view, x, y, reach);
@@ -233,8 +255,8 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int 
             break;
         }
     }
-    if (!found.empty()) // a search for another node doesn't advance the turn
-        return passedOver ? found.front() : takeInTurn(view, found, x, y);
+    if (!found.empty())
+        return inTurn ? takeInTurn(view, found, x, y) : found.front();
 
     const PartOfView part(view, area);
     const auto loose = std::find_if(nodes.begin(), nodes.end(), [&](__VN_GrafNode *node) {
@@ -243,9 +265,9 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int 
     return loose == nodes.end() ? nullptr : *loose;
 }
 
-static __VN_GrafNode *clickedNode(__VN_Grafport *view, bool onlySelected, int x, int y)
+static __VN_GrafNode *clickedNode(__VN_Grafport *view, const NodeTest &fits, int x, int y)
 {
-    __VN_GrafNode *node = nodeAt(view, onlySelected, x, y);
+    __VN_GrafNode *node = nodeAt(view, fits, x, y);
     if (node && view->camera->viewType == VN_VIEW_SCHEMATIC)
         vn_schematicHold(view, VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr));
     return node;
@@ -257,30 +279,42 @@ static bool isMetaSystem(const __VN_GrafNode *node)
            static_cast<const __VN_Model *>(node->data)->type == VN_MODELTYPE_META_SYSTEM;
 }
 
-__VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected)
+static __VN_GrafNode *pick(__VN_Grafport *view, const NodeTest &fits)
 {
     if (!view || !view->camera || view->camera->viewType == VN_VIEW_DOPESHEET)
         return nullptr;
 
     int x, y;
     vn_getPressPlace(view, &x, &y);
-    __VN_GrafNode *node = clickedNode(view, onlySelected != 0, x, y);
+    __VN_GrafNode *node = clickedNode(view, fits, x, y);
     if (!node || view->camera->viewType == VN_VIEW_SCHEMATIC || !isMetaSystem(node))
         return node;
     const PartOfView part(view, around(view, x, y, REACH));
     return VN_metaSelectSphere(view, node);
 }
 
+__VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected)
+{
+    return pick(view, [=](const __VN_GrafNode *node) { return !onlySelected || node->selected; });
+}
+
 __VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
 {
-    return VN_gLSelectSelected(view, 0);
+    return pick(view, any);
+}
+
+__VN_GrafNode *vn_pickCurve(__VN_Grafport *view)
+{
+    __VN_GrafNode *curve = pick(view, isCurve);
+    return curve ? curve : VN_gLSelect(view);
 }
 
 __VN_GrafNode *vn_pickOther(__VN_Grafport *view, const __VN_GrafNode *passedOver)
 {
     int x, y;
     vn_getPressPlace(view, &x, &y);
-    return nodeAt(view, false, x, y, passedOver);
+    const auto isOther = [=](const __VN_GrafNode *node) { return node != passedOver; };
+    return nodeAt(view, isOther, x, y, false); // the turn doesn't advance
 }
 
 // ---- The nodes in a rectangle
@@ -298,14 +332,14 @@ static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several
     VN_Irect area = {0, 0, 0, 0};
     VN_screenRectangleGet(view, &area.xmin, &area.xmax, &area.ymin, &area.ymax);
     if (isClick(area)) {
-        __VN_GrafNode *node = clickedNode(view, false, area.xmin, area.ymin);
+        __VN_GrafNode *node = clickedNode(view, any, area.xmin, area.ymin);
         return node ? std::vector{node} : std::vector<__VN_GrafNode *>();
     }
     if (area.xmin == area.xmax)
         ++area.xmax;
     if (area.ymin == area.ymax)
         ++area.ymax;
-    std::vector<__VN_GrafNode *> found = nodesWithin(view, candidates(vn_viewGrafList(view), false), area);
+    std::vector<__VN_GrafNode *> found = nodesWithin(view, candidates(vn_viewGrafList(view), any), area);
     if (!several && found.size() > 1)
         found.resize(1);
     return found;

@@ -147,6 +147,30 @@ TEST(MeshCleanup, OneRunJoinsAllThatIsCloser)
             ASSERT_GE(length(mesh->vertices[i].position - mesh->vertices[k].position), 0.9999f * distance);
 }
 
+// Points that are joined over several edges fold the surface. Where more than two polygons would meet at an edge, the
+// sheets must be separated, but nothing may be lost.
+TEST(MeshCleanup, AFoldedSurfaceIsSound)
+{
+    constexpr int size = 40;
+    uint32_t random = 1;
+    const auto next = [&] { return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 25); };
+    for (const float distance : {2.f, 3.f, 5.f}) {
+        MeshPtr mesh(VN_meshGrid(size, size, 1, 1));
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            mesh->vertices[i].position += {next(), next(), next()};
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            mesh->polygons[i].flags = VN_POLYGON_SELECTED;
+        testing::internal::CaptureStderr();
+        VN_newMeshCleanup(mesh.get(), distance, 0, 1, 0, 0);
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+        EXPECT_TRUE(VN_validMesh(mesh.get(), 1)) << distance;
+        EXPECT_EQ(mesh->polygons[0].flags, VN_POLYGON_SELECTED) << distance;
+        float volume = 0, surface = 0;
+        VN_meshComputesVolumeSurface(mesh.get(), &volume, &surface);
+        EXPECT_GT(surface, 0.6f * size * size) << distance;
+    }
+}
+
 TEST(MeshCleanup, PolygonsStayApartWhereTheirLookChanges)
 {
     for (const int what : {0, 1, 2, 3}) {

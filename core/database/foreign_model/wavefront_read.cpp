@@ -105,10 +105,7 @@ static void giveMissingNormals(VN_Mesh *mesh)
 // vertex. The caller corrects this, so the user isn't told.
 static bool areJoined(VN_Mesh *mesh, bool newNormals)
 {
-    struct Silence {
-        Silence() { vn_meshIsTemporary = true; }
-        ~Silence() { vn_meshIsTemporary = false; }
-    } const silence;
+    const vn_FaultsUntold untold;
     return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, 0);
 }
 

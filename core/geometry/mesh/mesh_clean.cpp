@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numeric>
 #include <stdlib.h>
+#include <utility>
 #include <vector>
 
 #include "core/geometry/bound.h"
@@ -190,7 +191,22 @@ static vn_Groups groupNeighbours(const VN_Mesh *mesh, float distance)
     return groups;
 }
 
-static void joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
+// Returns whether an edge between two polygons becomes a point, so that the surface shrinks there.
+static bool shrinks(const VN_Mesh *mesh, vn_Groups &near)
+{
+    vn_meshNeedLinks(mesh);
+    for (int e = 1; e <= mesh->nbEdges; ++e) {
+        const VN_Edge &edge = vn_meshEdge(mesh, e);
+        if (edge.polygon1 != -1 && edge.polygon2 != -1 &&
+            near.leader(edge.vertex1) == near.leader(edge.vertex2) &&
+            squaredDistance(mesh->vertices[edge.vertex1].position, mesh->vertices[edge.vertex2].position) > 0)
+            return true;
+    }
+    return false;
+}
+
+// Returns whether the surface has shrunk.
+static bool joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
 {
     const int count = mesh->nbVertices;
     vn_Groups near = neighboursOnly ? groupNeighbours(mesh, distance) : groupAll(mesh, distance);
@@ -206,8 +222,9 @@ static void joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
             groups[size_t(groupOf[size_t(first)])].push_back(i);
         }
     if (groups.empty())
-        return;
+        return false;
     std::sort(groups.begin(), groups.end());
+    const bool hasShrunk = shrinks(mesh, near);
 
     struct Joined {
         VN_Vector place, normal;
@@ -230,7 +247,7 @@ static void joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
 
     VN_Vertex *vertices = VN_vertexAllocate(count + int(made.size()));
     if (!vertices)
-        return;
+        return false;
     std::copy_n(mesh->vertices, count, vertices);
     free(mesh->vertices);
     mesh->vertices = vertices;
@@ -247,6 +264,7 @@ static void joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
             VN_vectorNormalize(&corner.normal);
             corner.vertex = joined;
         }
+    return hasShrunk;
 }
 
 // ---- Polygons without area
@@ -525,6 +543,18 @@ static std::vector<vn_MarkedSide> unlink(VN_Mesh *mesh)
     return marked;
 }
 
+// A surface that has shrunk may be folded, so that more than two polygons meet at an edge. Such sheets are separated.
+static void link(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShrunk)
+{
+    if (!hasShrunk) {
+        vn_meshLinkMarked(mesh, marked);
+        return;
+    }
+    const vn_FaultsUntold untold;
+    if (!vn_meshLinkMarked(mesh, marked))
+        vn_meshSeparateSheets(mesh, marked);
+}
+
 // ---- Vertices on nearly straight lines
 
 // Removes vertices on straight lines between two polygons. Vertices on a border stay, and those where an edge mark
@@ -586,8 +616,7 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
         return;
 
     vn_leaveIfGivenUp();
-    if (mergeVertices && distance > 0)
-        joinVertices(mesh, distance, neighboursOnly);
+    const bool hasShrunk = mergeVertices && distance > 0 && joinVertices(mesh, distance, neighboursOnly);
     std::vector<vn_MarkedSide> marked = unlink(mesh);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         repairCorners(mesh->polygons[i]);
@@ -601,20 +630,20 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
     const float cosine = std::cos(angle);
     if (mergePolygons && cosine < 1) {
         vn_leaveIfGivenUp();
-        vn_meshLinkMarked(mesh, marked);
+        link(mesh, marked, hasShrunk);
         PolygonJoiner(mesh, cosine).join();
         vn_meshUnlink(mesh);
     }
     if (cosine < 1) {
         vn_leaveIfGivenUp();
-        vn_meshLinkMarked(mesh, marked);
+        link(mesh, marked, hasShrunk);
         dropStraightVertices(mesh, cosine);
         marked = unlink(mesh);
         dropPolygons(mesh, [&](int i) { return mesh->polygons[i].nbNodes < 3; });
     }
     dropUnusedVertices(mesh, marked);
     vn_leaveIfGivenUp();
-    vn_meshLinkMarked(mesh, marked);
+    link(mesh, marked, hasShrunk);
 }
 
 void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)

@@ -122,7 +122,8 @@ struct vn_MarkedSide {
     int32_t from, to; // vertex numbers
     uint16_t marks;   // flags of VN_EDGE_SET_BY_USER
 };
-void vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked); // keeps the corner normals
+// Keeps the corner normals. Returns 0 if polygons collide
+int vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked);
 
 // Links corner c of the polygon, whose loop runs a, c, b. Returns the signed edge from c to b, or 0 if refused
 int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b);
@@ -130,8 +131,16 @@ int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a,
                         int b);                             // also deletes edges that have no polygon left
 int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to); // returns the signed edge, or 0
 
-// True while this thread links temporary meshes: their faults aren't reported to the user. False by default
-extern thread_local bool vn_meshIsTemporary;
+// While an object of this class lives, the user isn't told of faults in the meshes that this thread links, since they
+// are temporary or will be corrected
+struct vn_FaultsUntold {
+    vn_FaultsUntold();
+    ~vn_FaultsUntold();
+    vn_FaultsUntold(const vn_FaultsUntold &) = delete;
+
+  private:
+    const bool before;
+};
 
 // While an object of this class lives, collisions of polygons that run along an edge in the same direction are only
 // counted. The outermost object of the thread reports the first one and the number when it is destroyed
@@ -241,6 +250,9 @@ void VN_meshDumpPolygonVertex(FILE *file, VN_Mesh *mesh); // writes the vertices
 VN_Mesh *vn_orderMeshByMost(VN_Mesh *mesh);
 // Like VN_orderMesh, but links the result and gives it the crease angle, shading and edge marks of the source
 VN_Mesh *vn_orderMeshWithLook(VN_Mesh *mesh);
+// Orders a linked mesh like vn_orderMeshByMost, but in place. `marked` becomes the edge marks of the result. Without
+// memory, both stay as they are
+void vn_meshSeparateSheets(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked);
 VN_Mesh *makeConvexMesh(VN_Mesh *mesh); // returns a new mesh whose polygons are convex and have no holes
 
 double vn_bevelLimit(const VN_Mesh *mesh,

@@ -31,6 +31,15 @@ vn_CollisionsTold::~vn_CollisionsTold()
                     other, from, to, vn_andMore(count).c_str());
 }
 
+static thread_local bool faultsAreUntold = false;
+
+vn_FaultsUntold::vn_FaultsUntold() : before(std::exchange(faultsAreUntold, true)) {}
+
+vn_FaultsUntold::~vn_FaultsUntold()
+{
+    faultsAreUntold = before;
+}
+
 static int capacityFor(int count)
 {
     return (count + 3) / 4 * 4;
@@ -70,12 +79,10 @@ bool OneByOne::collides(int polygon, int other, int from, int to)
 {
     if (other == -1)
         return false;
-    if (!vn_meshIsTemporary && collisions.count++ == 0)
+    if (!faultsAreUntold && collisions.count++ == 0)
         collisions = {collisions.scopes, 1, polygon, other, from, to};
     return true;
 }
-
-thread_local bool vn_meshIsTemporary = false;
 
 int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int polygon2)
 {
@@ -247,10 +254,11 @@ void VN_meshUpdate(VN_Mesh *mesh)
     VN_meshUpdateNodes(mesh, 1);
 }
 
-void vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked)
+int vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked)
 {
-    VN_meshUpdateNodes(mesh, 0);
+    const int linked = VN_meshUpdateNodes(mesh, 0);
     for (const vn_MarkedSide &side : marked)
         if (const int edge = vn_meshFindEdge(mesh, side.from, side.to))
             vn_meshEdge(mesh, edge).flags |= side.marks;
+    return linked;
 }

@@ -2,6 +2,7 @@
 #include <numeric>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "core/geometry/mesh/mesh_edit.h"
@@ -333,4 +334,18 @@ VN_Mesh *vn_orderMeshWithLook(VN_Mesh *mesh)
     vn_meshLinkMarked(ordered.get(), orderer.markedSides());
     VN_meshComputesVertexNormal(ordered.get(), -1);
     return ordered.release();
+}
+
+void vn_meshSeparateSheets(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked)
+{
+    const Orderer orderer(mesh, true);
+    const vn_MeshPtr ordered(orderer.build(true));
+    if (!ordered || ordered->nbVertices < mesh->nbVertices || ordered->nbPolygons < mesh->nbPolygons)
+        return;
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        ordered->polygons[i].flags = mesh->polygons[i].flags;
+    vn_meshSetLook(ordered.get(), mesh->creaseAngle, mesh->flags);
+    marked = orderer.markedSides();
+    vn_meshLinkMarked(ordered.get(), marked);
+    std::swap(*mesh, *ordered);
 }

@@ -259,9 +259,8 @@ static OwnedMesh intersect(const Operand &first, const Operand &second, VN_Boole
     if (!first.mesh || !second.mesh || !placeBetween(second, first, setup.matrix))
         return nullptr;
     VN_matrixTransposeInverse(setup.matrix, setup.normalMatrix);
-    vn_meshIsTemporary = true;
+    const vn_FaultsUntold untold;
     VN_computeBoolean(&setup, first.mesh, second.mesh, &common, &unused);
-    vn_meshIsTemporary = false;
     VN_meshDispose(&unused);
     return OwnedMesh(common);
 }

@@ -383,7 +383,7 @@ void vn_autoEnvelopSet(VN_Event *event)
 
     __VN_Model *curve = nullptr;
     if (event->code == gl::LEFTMOUSE) {
-        const __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        const __VN_GrafNode *picked = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
         curve = picked ? vn_grafnodeModel(picked) : nullptr;
         if (!curve || (curve->type != VN_MODELTYPE_SPLINE && curve->type != VN_MODELTYPE_NURBS_CURVE))
             return displayStatusWarning("You must pick a curve (spline or NURBS)");

@@ -182,10 +182,10 @@ void vn_attachHole(VN_Event *event)
         return;
     if (model->type != VN_MODELTYPE_FACE)
         return vn_warnUser("A face must be selected to attach hole to it.");
-    const __VN_GrafNode *picked = pickedModel(event);
-    if (!picked)
+    const __VN_GrafNode *picked = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
+    const __VN_Model *curve = picked ? vn_grafnodeModel(picked) : nullptr;
+    if (!curve)
         return;
-    const __VN_Model *curve = vn_grafnodeModel(picked);
     const bool takesSplines = static_cast<const VN_Face *>(model->definition)->isSpline;
     if (curve->type != (takesSplines ? VN_MODELTYPE_SPLINE : VN_MODELTYPE_NURBS_CURVE))
         return vn_warnUser("You MUST choose a proper type of curve.");

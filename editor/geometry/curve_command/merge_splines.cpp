@@ -106,7 +106,7 @@ static __VN_Model *pickSpline(VN_Event **event)
             VN_gotcha = 1;
             return nullptr;
         }
-        const __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>((*event)->data));
+        const __VN_GrafNode *node = vn_pickCurve(static_cast<__VN_Grafport *>((*event)->data));
         __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
         if (model && model->type == VN_MODELTYPE_SPLINE)
             return model;

@@ -47,7 +47,7 @@ static bool refuse(const char *why)
 
 static __VN_GrafNode *pickedModel(const VN_Event *event)
 {
-    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    __VN_GrafNode *node = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
     return node && vn_grafnodeModel(node) ? node : nullptr;
 }
 
@@ -257,16 +257,17 @@ int vn_doSkin(VN_Event *event)
     }
     if (event->type == VN_EVENT_NONE)
         return 1;
-    if (event->type != VN_EVENT_VIEW) {
+
+    skin->forgetDeleted();
+    const bool isEscape = event->type != VN_EVENT_VIEW;
+    if (isEscape && skin->sections.size() < 2) {
         skin.reset();
         VN_clearSelection(nullptr);
         vn_refreshAll();
         VN_refreshCounter();
         return 0;
     }
-
-    skin->forgetDeleted();
-    if (event->code == gl::RIGHTMOUSE) {
+    if (isEscape || event->code == gl::RIGHTMOUSE) {
         const int goesOn = skin->build();
         if (!goesOn)
             skin.reset();

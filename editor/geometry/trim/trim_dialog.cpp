@@ -545,7 +545,7 @@ static __VN_Model *pickClosedCurve()
 {
     VN_displayMouse("Pick curve", "Pick curve", "Cancel");
     while (const VN_Event *event = vn_nextPick()) {
-        __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        __VN_GrafNode *node = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
         __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
         if (!model || model->type != VN_MODELTYPE_NURBS_CURVE || !model->definition)
             displayStatusWarning("Pick a NURBS curve: \"Effect, Convert\" makes one.");

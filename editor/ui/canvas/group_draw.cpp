@@ -87,7 +87,7 @@ static void drawValue(const VN_Group &group, const VN_Control &control, std::str
     sboxi(x1, y1, x2, y2);
     color(textColour(control));
     if (value && value->differs)
-        write(control.x1 + 4, baseline, "d");
+        write(control.x1 + 2, baseline, "d");
 
     const int old = getfont();
     if (widthOf(text) > x2 - x1 - 4)

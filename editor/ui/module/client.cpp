@@ -199,6 +199,7 @@ bool vn_anySelected()
 
 static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, VN_Event **event)
 {
+    vn_pickAnew();
     if (!command.run)
         return vn_clientSetMode(client, command.mode);
     try {
@@ -304,14 +305,15 @@ static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &eve
         const VN_Group *group = vn_groupFind(event.value);
         return group && group->count > 0 ? plain(group->controls[0].label) : "";
     }
-    if (event.type == VN_EVENT_FASTKEY)
+    const VN_ModuleMode *mode = findMode(client, *client.mode);
+    const bool usesEscape = mode && mode->escaped && event.code == VN_KEYMODE_ESCAPEMODE;
+    if (event.type == VN_EVENT_FASTKEY && !usesEscape)
         return VN_getSupraDescription(event.code);
     if (event.type == VN_EVENT_VIEW && VN_supraMode != VN_KEYMODE_NIL)
         return VN_getSupraDescription(VN_supraMode);
     if (const auto *view = static_cast<const __VN_Grafport *>(event.data);
         event.type == VN_EVENT_VIEW && view && view->camera && view->camera->viewType == VN_VIEW_SPREADSHEET)
         return "Spreadsheet";
-    const VN_ModuleMode *mode = findMode(client, *client.mode);
     if (!mode) {
         const bool transforms =
             event.type == VN_EVENT_VIEW && VN_activeCanvas && VN_activeCanvas->transformOn;

@@ -235,7 +235,7 @@ static void skinClick(VN_Event **event)
     vn_showSelectionButtons();
 }
 
-// Makes the skin from the curves picked so far.
+// Makes the skin from the curves picked so far, if there are at least two.
 static void skinEscaped(VN_Event *event)
 {
     vn_doSkin(event);

@@ -3,6 +3,8 @@
 #include "core/anim/edited_curves.h"
 #include "core/model/model_types.h"
 #include "editor/fcurve_editor.h"
+#include "editor/view/framing.h"
+#include "editor/view/view.h"
 #include "tests/editor/anim/curve_view.h"
 
 // The ball of the sample scene, which jumps twice
@@ -47,6 +49,24 @@ TEST_F(CurveView, HandlesStandAtCurvedSegmentsOnly)
             EXPECT_EQ(count(end.frame, 2, VN_select1WM) > 10, on && end.hasHandle) << end.frame;
     }
     vn_slopeDraw = 1;
+}
+
+// When the editor opens, it frames the curves before the view is drawn in its new shape.
+TEST_F(CurveView, FramingFitsInAViewOfNewShape)
+{
+    key(10, 1, VN_INTERP_LINEAR);
+    key(40, 3, VN_INTERP_LINEAR);
+    VN_fcvScnglAdd(curve, "", 1);
+    draw();
+    view.frame = {0, 399, 0, 99};
+    VN_getWindowViewport(&view);
+    float framesShown[2];
+    for (float &shown : framesShown) {
+        VN_autozoom(VN_scngl, &view, 0, 1, 1);
+        draw();
+        shown = camera.fov * camera.aspect;
+    }
+    EXPECT_NEAR(framesShown[0], framesShown[1], 0.1f);
 }
 
 TEST_F(CurveView, TheEditorHoldsACurveOnceAndItsSnapshotWhileItDiffers)

@@ -7,7 +7,9 @@
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/path.h"
 #include "core/database/playctrl.h"
+#include "core/geometry/spline.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/camera.h"
 #include "core/matter/light_types.h"
@@ -224,6 +226,25 @@ TEST_F(MotionCommands, UndoBringsBackThePathsOfACameraAndItsInterest)
             }
             VN_historyUndoRedo(0);
         }
+}
+
+// "Save Key" draws a path, which is useless without its keys. The user must know that it is still there.
+TEST_F(MotionCommands, ResetTellsWhichPathsStay)
+{
+    constexpr int RESET_MODEL = 731;
+    __VN_Model *ball = shown("ball"), *box = shown("box");
+    __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR);
+    for (__VN_Model *model : {ball, box})
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 9, 1);
+    VN_Event event = choice(RESET_MODEL, 0);
+    for (__VN_Model *model : {ball, box}) {
+        selectOnly(nodeOf(model));
+        testing::internal::CaptureStderr();
+        vn_resetCurves(&event);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(told.find(std::string("\"") + path->name + "\"") != std::string::npos, model == box)
+            << "the box still uses the path when the ball leaves it";
+    }
 }
 
 TEST_F(MotionCommands, ResetTakesOnlyTheCurvesThatTheMenuNames)

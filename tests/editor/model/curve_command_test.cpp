@@ -211,9 +211,23 @@ TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
     user.dialogs = {{{OK}}};
     view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
     EXPECT_EQ(click(sections[0], gl::RIGHTMOUSE), 0);
-    user.end();
     ASSERT_EQ(nbModels(), 5);
     EXPECT_EQ(vn_grafnodeModel(list->lastSelected)->type, VN_MODELTYPE_PATCH);
+
+    // Escape makes the skin, too, unless there are too few curves.
+    for (const size_t picked : {1, 2}) {
+        VN_clearSelection(nullptr);
+        event.type = VN_EVENT_MENU;
+        vn_doSkin(&event);
+        for (size_t i = 0; i < picked; ++i)
+            click(sections[i], gl::LEFTMOUSE);
+        event.type = VN_EVENT_FASTKEY;
+        if (picked > 1)
+            user.dialogs = {{{OK}}};
+        EXPECT_EQ(vn_doSkin(&event), 0);
+        EXPECT_EQ(nbModels(), picked > 1 ? 6 : 5);
+    }
+    user.end();
 }
 
 TEST_F(CurveCommand, ACurveIsDraftedOn)

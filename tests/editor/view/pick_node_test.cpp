@@ -1,4 +1,5 @@
 #include "core/deform/metaball.h"
+#include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -6,6 +7,7 @@
 #include "core/system/event.h"
 #include "core/system/vector.h"
 #include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
 #include "editor/view/pick.h"
 #include "tests/draw/view_of_curves.h"
 
@@ -101,6 +103,25 @@ TEST_F(NodePick, TakesTheNearestAndThenTheNextOfEquals)
     EXPECT_EQ(pickAt(104, 101), picked == nearest ? same : nearest);
     VN_timeClk = 3;
     EXPECT_EQ(pickAt(104, 101), picked);
+
+    VN_timeClk = 4;
+    vn_pickAnew();
+    EXPECT_EQ(pickAt(104, 101), picked) << "the first one for another command";
+    VN_timeClk = 5;
+    VN_supraMode = VN_KEYMODE_DELETE;
+    EXPECT_EQ(pickAt(104, 101), picked) << "and for another held key";
+    VN_supraMode = VN_KEYMODE_NIL;
+}
+
+TEST_F(NodePick, ACurveComesBeforeWhatIsNearer)
+{
+    const __VN_GrafNode *curve = at(100, 100);
+    VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(2));
+    const __VN_GrafNode *nearer = at(104, 100);
+    pointAt(104, 101);
+    EXPECT_EQ(vn_pickCurve(&view), curve);
+    pointAt(108, 101);
+    EXPECT_EQ(vn_pickCurve(&view), nearer) << "no curve is in reach";
 }
 
 // The arrow of a gravity icon is as long as gravity is strong.
