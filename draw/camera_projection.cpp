@@ -115,6 +115,7 @@ static void project(VN_Camera *camera, VN_GraphicProps *props, bool orthographic
 void vn_cameraProject(VN_Camera *camera, VN_GraphicProps *props, float dx, float dy)
 {
     const bool orthographic = camera->mode == VN_CAMERA_ORTHOGRAPHIC;
+    vn_fitSymbols(*camera);
     project(camera, props, orthographic, orthographic ? 0 : dx, orthographic ? 0 : dy);
 }
 

@@ -18,12 +18,42 @@
 #include "draw/scene_parts.h"
 #include "platform/gl/gl.h"
 
+// ---- Symbols
+
+// The height of what the camera shows at a distance from it is `height` + `slope` * distance.
+static struct {
+    VN_Vector eye;
+    float height = INFINITY, slope = 0;
+} shown;
+
+void vn_fitSymbols(const VN_Camera &camera)
+{
+    const bool perspective = camera.mode == VN_CAMERA_PERSPECTIVE;
+    shown = {camera.position, perspective ? 0 : camera.fov, perspective ? 2 * std::tan(camera.fov / 2) : 0};
+}
+
+// Draws a symbol that is about a unit large where it is at this place.
+template <class Draw>
+static void drawSymbol(const VN_Vector &at, Draw draw)
+{
+    constexpr float most = 0.2f, least = 0.0001f;
+    const float size = std::clamp(most * (shown.height + shown.slope * length(at - shown.eye)), least, 1.0f);
+    gl::pushmatrix();
+    if (size < 1) {
+        gl::translate(at.x, at.y, at.z);
+        gl::scale(size, size, size);
+        gl::translate(-at.x, -at.y, -at.z);
+    }
+    draw();
+    gl::popmatrix();
+}
+
 static void drawCross(const VN_Vector &at)
 {
-    gl::pushmatrix();
-    gl::translate(at.x, at.y, at.z);
-    vn_drawUnitCross();
-    gl::popmatrix();
+    drawSymbol(at, [&] {
+        gl::translate(at.x, at.y, at.z);
+        vn_drawUnitCross();
+    });
 }
 
 void VN_modelDraw(__VN_Model *model, int withBrothers)
@@ -91,14 +121,14 @@ void vn_drawLight(light *source, const __VN_GrafNode *node, int interest)
     if (interest)
         return drawInterest(source, node);
     if (source->type == VN_LIGHT_INFINITE)
-        return VN_drawInfLight(source);
+        return drawSymbol(VN_origin, [=] { VN_drawInfLight(source); });
     if (source->type == VN_LIGHT_SUN)
-        return VN_drawSun(source);
+        return drawSymbol(VN_origin, [=] { VN_drawSun(source); });
 
     const bool isSpot = source->type == VN_LIGHT_SPOT;
     if (__VN_Model *icon = isSpot ? VN_lightIcon : VN_bulbIcon) {
         (isSpot ? VN_setLigModel : VN_setBlbModel)(source);
-        VN_modelDraw(icon, 1);
+        drawSymbol(source->position, [=] { VN_modelDraw(icon, 1); });
     } else {
         drawCross(source->position);
     }
@@ -140,7 +170,7 @@ void vn_drawCamera(VN_Camera *camera, const __VN_GrafNode &node)
 
     if (VN_cameraIcon) {
         VN_camMat(camera, VN_cameraIcon->gmat);
-        VN_modelDraw(VN_cameraIcon, 1);
+        drawSymbol(camera->position, [] { VN_modelDraw(VN_cameraIcon, 1); });
     } else {
         drawCross(camera->position);
     }

@@ -10,6 +10,7 @@
 #include "core/system/matrix.h"
 #include "draw/over_picture.h"
 #include "draw/planes.h"
+#include "draw/scene_parts.h"
 #include "draw/view_projection.h"
 #include "platform/gl/gl.h"
 
@@ -100,6 +101,7 @@ static void setOrthographic(VN_Camera *camera, const VN_Irect &area)
 void VN_setProjectionMatrix(__VN_Grafport *view)
 {
     VN_Camera *camera = view->camera;
+    vn_fitSymbols(*camera);
     if (camera->viewType == VN_VIEW_PERSPECTIVE) {
         VN_Frect r;
         VN_computePersProj(view, &r);

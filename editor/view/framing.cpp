@@ -11,6 +11,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/bound.h"
 #include "core/matter/camera.h"
+#include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/node_kind.h"
@@ -48,18 +49,49 @@ static void eachPoint(__VN_GrafNode *node, Visit &&visit)
         data, 0);
 }
 
-// Calls visit for the nodes to be framed: the selected ones, or all that are shown.
+// Calls visit for the nodes to be framed: the selected ones, or all that are shown. Of these, infinite lights and the
+// sun count only if there are no models: they are drawn at the origin, from which the models may be far away.
 template <class Visit>
 static void eachFramed(VN_GrafList *list, int allNodes, const Visit &visit)
 {
-    for (__VN_GrafNode *node : vn_nodes(list))
-        if (node->display != VN_SHOW_HIDDEN && (allNodes || node->selected))
+    bool leaveOutFar = false;
+    for (const __VN_GrafNode *node : vn_nodes(list))
+        leaveOutFar |= allNodes && node->display != VN_SHOW_HIDDEN && vn_graftypeIsModel(node->type);
+    for (__VN_GrafNode *node : vn_nodes(list)) {
+        const bool isFar = node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN;
+        if (node->display != VN_SHOW_HIDDEN && (allNodes || node->selected) && !(isFar && leaveOutFar))
             visit(node);
+    }
 }
 
 static bool isCamera(const __VN_GrafNode *node)
 {
     return vn_kindOfNode(node->type) == VN_CHAP_CAMERAS;
+}
+
+// Calls visit for each point of the framed objects, but not for cameras and f-curves. Lamps take the room of their
+// symbols: a unit to each side, but less among small models (vn_fitSymbols).
+template <class Visit>
+static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
+{
+    float room = 0;
+    const auto visitAll = [&](const auto &each) {
+        eachFramed(list, allNodes, [&](__VN_GrafNode *node) {
+            if (isCamera(node) || node->type == VN_GRAF_FCURVE)
+                return;
+            const VN_Vector *lamp = vn_placeOfNode(node->data, node->type);
+            if (!lamp || static_cast<const light *>(node->data)->area)
+                return eachPoint(node, each);
+            each(*lamp - VN_Vector{room, room, room});
+            each(*lamp + VN_Vector{room, room, room});
+        });
+    };
+    VN_Bound places = vn_emptyBound;
+    visitAll([&](const VN_Vector &point) { vn_include(&places, point); });
+    const VN_Vector size = vn_highOf(places) - vn_lowOf(places);
+    const float largest = std::max({size.x, size.y, size.z});
+    room = largest > 0 ? std::min(largest / 5, 1.0f) : 1;
+    visitAll(visit);
 }
 
 // ---- Cameras ----
@@ -86,6 +118,18 @@ static void lookAt(VN_Camera *camera, const VN_Vector &middle)
 static VN_Vector row(const float matrix[4][4], int i)
 {
     return {matrix[i][0], matrix[i][1], matrix[i][2]};
+}
+
+// Moves the planes of the camera apart until they are at least at these distances. A plane that the user has moved in
+// stays: it cuts off on purpose.
+static void reachTo(VN_Camera *camera, float nearest, float farthest)
+{
+    VN_Camera usual;
+    VN_camGetDefaultFromId(camera->viewType, &usual);
+    if (camera->nearPlane <= usual.nearPlane)
+        camera->nearPlane = std::min(camera->nearPlane, nearest);
+    if (camera->farPlane >= usual.farPlane)
+        camera->farPlane = std::max(camera->farPlane, farthest);
 }
 
 // Returns half the width and height of what the camera sees at distance 1.
@@ -128,16 +172,13 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     VN_camMat(camera, place);
     VN_matrixInverse(place, toCamera);
     const VN_Fcoor2D half = halfAngles(*camera);
-    float back = -INFINITY, front = -INFINITY;
-    eachFramed(list, allNodes, [&](__VN_GrafNode *node) {
-        if (isCamera(node) || node->type == VN_GRAF_FCURVE)
-            return;
-        eachPoint(node, [&](const VN_Vector &point) {
-            VN_Vector seen;
-            VN_vectorMultiplyMatrix(&point, toCamera, &seen, 1);
-            back = std::max(back, std::max(std::fabs(seen.x) / half.x, std::fabs(seen.y) / half.y) + seen.z);
-            front = std::max(front, seen.z);
-        });
+    float back = -INFINITY, front = -INFINITY, end = INFINITY;
+    eachFramedPoint(list, allNodes, [&](const VN_Vector &point) {
+        VN_Vector seen;
+        VN_vectorMultiplyMatrix(&point, toCamera, &seen, 1);
+        back = std::max(back, std::max(std::fabs(seen.x) / half.x, std::fabs(seen.y) / half.y) + seen.z);
+        front = std::max(front, seen.z);
+        end = std::min(end, seen.z);
     });
     if (!std::isfinite(back)) { // the nodes have no points
         *camera = former;
@@ -151,6 +192,7 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     const float room = dot(camera->position - row(place, 3), row(place, 2)) - front;
     if (room > 0) // keeps small objects behind the near plane
         camera->nearPlane = std::min(camera->nearPlane, room / 2);
+    reachTo(camera, camera->nearPlane, 2 * (room + front - end));
     camera->pictureFit = 0;
     camera->zoom = 1;
     camera->pan[0] = camera->pan[1] = 0;
@@ -195,10 +237,7 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
         vn_include(&seen, inView);
     };
     if (allNodes)
-        eachFramed(list, 1, [&](__VN_GrafNode *node) {
-            if (node->type != VN_GRAF_FCURVE && !isCamera(node))
-                eachPoint(node, add);
-        });
+        eachFramedPoint(list, 1, add);
     if (vn_isEmpty(seen))
         for (int corner = 0; corner < 8; ++corner)
             add({corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z});
@@ -207,6 +246,9 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     camera->fov = std::max((seen.xMax - seen.xMin) / aspect, seen.yMax - seen.yMin);
     if (!view->ctrlCam || view->ctrlCam->angle == 0)
         standBack(camera);
+
+    const float way = dot(camera->position - row(place, 3), row(place, 2)), depth = seen.zMax - seen.zMin;
+    reachTo(camera, way - seen.zMax - depth, way - seen.zMin + depth);
 }
 
 // ---- Views ----
@@ -246,9 +288,8 @@ static Framed collect(VN_GrafList *list, int allNodes)
             addAround(&framed.all, node->type == VN_GRAF_CAMERA ? camera->position : camera->interest);
         else if (node->type == VN_GRAF_FCURVE)
             addCurve(&framed.curves, node);
-        else
-            eachPoint(node, [&](const VN_Vector &point) { vn_include(&framed.models, point); });
     });
+    eachFramedPoint(list, allNodes, [&](const VN_Vector &point) { vn_include(&framed.models, point); });
     if (!vn_isEmpty(framed.models)) {
         vn_include(&framed.all, vn_lowOf(framed.models));
         vn_include(&framed.all, vn_highOf(framed.models));

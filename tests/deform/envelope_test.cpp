@@ -142,6 +142,13 @@ TEST_F(Skin, WeightsBlendWhatTheJointsDo)
     expectNear({2.5f, 0, 0}, point(2), "no joint");
 }
 
+TEST(Bone, HasALengthInSmallFiguresToo)
+{
+    float distance;
+    EXPECT_FLOAT_EQ(vn_envelopBoneDist({0.002f, 0.001f, 0}, {0, 0, 0}, {0.004f, 0, 0}, &distance), 0.5f);
+    EXPECT_FLOAT_EQ(distance, 0.001f);
+}
+
 TEST_F(Skin, SharesGrowAsTheBoneIsNearerAndStayWithinTheWhole)
 {
     bind({{0.5f, 1, 0}}, VN_ASSMTHD_WEIGHTED);

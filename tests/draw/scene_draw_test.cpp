@@ -759,6 +759,31 @@ TEST_F(SceneDraw, EachMaterialHasItsOwnTriangles)
     EXPECT_EQ(&red, parts[0].material);
 }
 
+// Otherwise they would hide small models. But they keep their size at a distance, wherever the camera's interest is.
+TEST_F(SceneDraw, SymbolsOfLightsDontFillTheView)
+{
+    light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
+    spot->position = {0, 500, 0};
+    spot->interest = {};
+    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    props.material.shade = 0;
+    for (const float size : {0.04f, 4.0f, 0.0f}) { // 0: in perspective
+        SCOPED_TRACE(size);
+        camera.fov = size;
+        if (size == 0) {
+            camera.mode = VN_CAMERA_PERSPECTIVE;
+            camera.position = {0, 0, 20};
+            camera.interest = {0, 0, 19.9f};
+            camera.fov = 2 * std::atan(0.1f);
+        }
+        draw();
+        EXPECT_NE(NOTHING, at(0, 0.6f));
+        EXPECT_EQ(NOTHING, at(0, 1.2f));
+    }
+    VN_graflistClear(list);
+    free(spot);
+}
+
 TEST_F(SceneDraw, MetaballsAreSeenWhereTheyMove)
 {
     __VN_Model *system = VN_modelAllocate("system"), *ball = VN_modelAllocate("ball");

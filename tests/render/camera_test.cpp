@@ -216,6 +216,11 @@ TEST(Fade, PreparesTheBackground)
     EXPECT_EQ(191, VN_ren.bgcolor[3]);
     EXPECT_EQ(-100000, fade.fdz);
 
+    fade.fdstrt = 0.1f;
+    fade.fdstop = 0.7f;
+    vn_initFade();
+    EXPECT_EQ(0.7f, fade.fdwstop) << "in a small scene";
+
     fade.fadactiv = 0;
     vn_initFade();
     EXPECT_EQ(0, fade.fdred + fade.fdgreen + fade.fdblue + fade.fdalpha);

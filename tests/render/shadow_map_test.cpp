@@ -37,3 +37,25 @@ TEST_F(ShadowMaps, DarkenWhatLiesBehindTheFirstSurface)
     EXPECT_GE(1 << 22, VN_stats.shadowWords);
     EXPECT_EQ(32640, spot->mapResolution) << "the scene keeps its own number";
 }
+
+// The lamp is only a few hundredths of a unit away from what it lights.
+TEST_F(ShadowMaps, DarkenSmallScenesToo)
+{
+    __VN_Material *white = addMaterial("white");
+    white->shadingModel = VN_SHADING_LAMBERT;
+    white->diffuse = {1, 1, 1, 0};
+    white->ambient = {};
+    addSquare("wall", white, 0.1f, -0.02f);
+    addSquare("sheet", white, 0.0025f, 0);
+    camera.position = {0, 0, 0.05f};
+    camera.nearPlane = 0.001f;
+    light *spot = addLight(VN_LIGHT_SPOT, {0.04f, 0, 0.04f});
+    spot->cone = 1;
+    spot->umbra = 0;
+    spot->shadowType = VN_SHADOW_MAP;
+
+    const int column = int(32 - 0.02 / (0.07 * tanf(float(M_PI / 8))) * 32);
+    const VN_Picture &frame = render();
+    EXPECT_GT(at(frame, column, 12)[0], 100) << "beside the shadow";
+    EXPECT_GT(20, at(frame, column, 32)[0]);
+}

@@ -200,7 +200,7 @@ float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const V
 {
     const VN_Vector bone = end - start, to = point - start;
     const double length2 = double(bone.x) * bone.x + double(bone.y) * bone.y + double(bone.z) * bone.z;
-    if (length2 < 0.0001) {
+    if (length2 < 1e-8) {
         *distance = VN_vectorDistance(&point, &start);
         return 0.0f;
     }

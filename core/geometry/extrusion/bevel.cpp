@@ -55,7 +55,12 @@ namespace
 struct Corner {
     VN_Vector before, at, next;
 
-    float angle() const { return VN_pointsAngleSigned(&before, &at, &next); }
+    // Negative at an inward corner, however small the contour is
+    float angle() const
+    {
+        const float size = VN_pointsAngle(&before, &at, &next);
+        return cross(at - before, next - at).z < 0 ? -size : size;
+    }
     static bool isInwards(float angle) { return angle < -nearNull; }
     static float turn(float angle)
     {

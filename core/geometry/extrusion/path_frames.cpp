@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "core/geometry/curve_frames.h"
 #include "core/geometry/extrusion/extrude.h"
@@ -51,13 +52,15 @@ void VN_createMatrixZScalingForExtrusion(float result[4][4], VN_Vector axis, VN_
     VN_matrixMultiply(result, base, result);
 }
 
-// The scaling is limited by the length of the shorter piece, so that sharp corners don't reach far out.
+// The scaling is limited by the length of the shorter piece, so that sharp corners don't reach far out. But at a right
+// angle, the sweep keeps its width however short the pieces are.
 static void mitre(const VN_Vector &before, const VN_Vector &corner, const VN_Vector &next, float matrix[4][4])
 {
+    constexpr float atRightAngle = std::numbers::sqrt2_v<float>;
     const VN_Vector in = corner - before, out = next - corner;
     VN_createMatrixZScalingForExtrusion(matrix, unit(cross(unit(in), unit(out))), unit(out),
                                         VN_pointsAngle(&before, &corner, &next) / 2,
-                                        std::max(std::min(length(in), length(out)), 1.0f));
+                                        std::max(std::min(length(in), length(out)), atRightAngle));
 }
 
 // ---- The path

@@ -167,7 +167,7 @@ static VN_Vector offsetCorner(const Plane &plane, const VN_Vector &before, const
     const VN_Vector q2 = {p.x - width * d2.y, p.y + width * d2.x, 0};
 
     VN_Vector result = q2;
-    if (const float bend = a.x * b.y - a.y * b.x; std::fabs(bend) > 0.0001f)
+    if (const float bend = a.x * b.y - a.y * b.x; std::fabs(d1.x * d2.y - d1.y * d2.x) > 0.0001f)
         result += b * ((a.y * (q2.x - q1.x) - a.x * (q2.y - q1.y)) / bend);
     result.z = p.z;
     VN_vectorMultiplyMatrix(&result, plane.back, &result, 1);

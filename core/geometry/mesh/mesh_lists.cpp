@@ -1,6 +1,8 @@
 #include <math.h>
 #include <stdlib.h>
 #include <string.h>
+
+#include <algorithm>
 #include <vector>
 
 #include "core/geometry/mesh/mesh_edit.h"
@@ -171,7 +173,7 @@ static bool projectOnPlane(const VN_Vector &v, const VN_Vector &normal, VN_Vecto
         return dot(v, v) > 0;
     }
     *out = v - normal * height;
-    return dot(*out, *out) >= 0.0001f;
+    return dot(*out, *out) >= 0.0001f * std::min(1.0f, dot(v, v));
 }
 
 void vn_meshGroupFrame(__VN_MeshListNode *group, VN_Mesh *mesh, float frame[4][4])

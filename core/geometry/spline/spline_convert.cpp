@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/geometry/bound.h"
 #include "core/geometry/point_flag.h"
 #include "core/geometry/spline/spline_walk.h"
 #include "core/system/vector_operators.h"
@@ -100,6 +101,17 @@ static bool isTagged(const VN_SplineKey &key)
     return key.flags & VN_POINT_TAGGED;
 }
 
+// VN_pointsColinear has a fixed tolerance, in which whole circles lie if they are small. So the triangle of the points
+// must also be small compared with the curve.
+static float largestStraightTriangle(const VN_Spline &spline)
+{
+    VN_Bound box = vn_emptyBound;
+    for (int i = 0; i < spline.nbKey; ++i)
+        vn_include(&box, spline.keys[i].position);
+    const VN_Vector size = vn_highOf(box) - vn_lowOf(box);
+    return 0.00025f * dot(size, size);
+}
+
 void VN_splineCleanup(VN_Spline *spline)
 {
     const int count = spline->nbKey;
@@ -113,9 +125,11 @@ void VN_splineCleanup(VN_Spline *spline)
     // The limit protects a closed curve that runs back and forth on one line, which would lose all its keys.
     int left = count;
     const int fewest = spline->closed ? 3 : 2;
+    const float largest = largestStraightTriangle(*spline);
     const auto tagWhenStraight = [&](int key, int before, int next) {
-        if (left <= fewest ||
-            !VN_pointsColinear(&keys[key].position, &keys[before].position, &keys[next].position))
+        const VN_Vector &here = keys[key].position, &a = keys[before].position, &b = keys[next].position;
+        if (left <= fewest || !VN_pointsColinear(&here, &a, &b) ||
+            length(cross(a - here, b - here)) > largest)
             return;
         keys[key].flags |= VN_POINT_TAGGED;
         --left;

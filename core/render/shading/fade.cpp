@@ -11,7 +11,8 @@
 
 static void prepare(VN_Fade &fade)
 {
-    if (fade.fdstop - fade.fdstrt < 1)
+    // Fading takes at least a unit, unless it ends within the first one, as in small scenes.
+    if (fade.fdstop - fade.fdstrt < 1 && !(fade.fdstrt < fade.fdstop && fade.fdstop < 1))
         fade.fdstop = fade.fdstrt + 1;
 
     fade.fdalpha = 1 - fade.fdtransp;

@@ -163,7 +163,8 @@ static void lookFrom(const light &source)
     if (fabsf(camera.fov) < 0.0001f)
         camera.fov = 0.0001f;
     camera.rotation.z = 0;
-    camera.nearPlane = 0.1f;
+    // Nearer than 0.1 units in small scenes, where lamps are close to what they light
+    camera.nearPlane = 0.1f * std::clamp(length(source.interest - source.position), 0.0001f, 1.0f);
     camera.farPlane = 100000;
     camera.dofType = VN_DOF_NONE;
     camera.projPlaneActive = 0;

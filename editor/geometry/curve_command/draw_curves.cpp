@@ -141,10 +141,11 @@ static void followPointer(VN_Event *event, const std::function<void(const VN_Vec
         return;
     add(last = place);
     vn_refreshAll();
+    const double samePlace = std::min(0.01, toleranceOf(view) / 8); // half a pixel, or less
     while (vn_heldButtons().any()) {
         int x, y;
         VN_getMouse(&x, &y);
-        if (VN_screenToWorld(view, x, y, &place, 0, 0) != 0 || length(place - last) <= 0.01f) {
+        if (VN_screenToWorld(view, x, y, &place, 0, 0) != 0 || length(place - last) <= samePlace) {
             irix::pause(0.001); // short, as each place of a quick stroke counts
             continue;
         }

@@ -82,7 +82,8 @@ int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
     float part = 0.5f;
     if (place) {
         const float before = length(*place - a), behind = length(b - *place);
-        if (std::fabs(before + behind - whole) > nothing)
+        const float rounding = 1e-6f * (length(a) + length(b)); // in large models, and far from the origin
+        if (std::fabs(before + behind - whole) > nothing + rounding)
             return 0; // not on the edge
         part = std::min(before, behind) < nothing ? 0 : before / whole;
     }

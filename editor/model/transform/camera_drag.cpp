@@ -180,7 +180,8 @@ void VN_dolly(VN_Event *event)
     CameraDrag drag(view);
     VN_Camera *camera = drag.camera;
     VN_Vector sight = camera->interest - camera->position; // fixed, as the camera can pass its interest
-    VN_vectorNormalize(&sight);
+    // A unit vector, but longer in large scenes and shorter in small ones
+    sight *= 1 / std::clamp(length(sight), 1.0f, 100.0f);
     followPointer([&](Pixels way, HeldButtons held) {
         const float speed = (held.left ? 0.005f : 0) + (held.middle ? 0.04f : 0) + (held.right ? 0.32f : 0);
         const VN_Vector back = sight * (-speed * (way.y != 0 ? way.y : way.x));

@@ -27,8 +27,9 @@ void vn_numberFieldsShow(__VN_Dialog *dialog, std::span<const vn_NumberField> fi
 void vn_numberFieldsStore(__VN_Dialog *dialog, std::span<const vn_NumberField> fields)
 {
     for (const vn_NumberField &field : fields) {
-        const float typed = VN_getTexedFloat(dialog, field.item);
-        if (shown(field, typed) != shown(field, *field.value / field.unit))
+        const float typed = VN_getTexedFloat(dialog, field.item),
+                    former = vn_textToFloat(shown(field, *field.value / field.unit).c_str());
+        if (typed != former)
             *field.value = typed * field.unit;
     }
 }

@@ -145,6 +145,29 @@ class MeshEdits : public DeformedScene
     __VN_GrafNode *node = nullptr;
 };
 
+// In a large model, a place between the ends of an edge isn't exactly on it.
+TEST_F(MeshEdits, SplitEdgesWhereTheyAreClickedAtAnySize)
+{
+    const VN_Vector from = {-812.3f, 411.7f, 95.1f}, to = {733.9f, -288.2f, 640.4f};
+    for (VN_Mesh *mesh : shapes()) {
+        VN_meshMoveVertex(mesh, 0, &from);
+        VN_meshMoveVertex(mesh, 1, &to);
+    }
+    VN_Vector place = {};
+    float most = 0;
+    for (float part = 0.2f; part < 0.8f; part += 0.01f) {
+        const VN_Vector at = from + part * (to - from);
+        const float longer = std::fabs(length(at - from) + length(to - at) - length(to - from));
+        if (longer > most) {
+            most = longer;
+            place = at;
+        }
+    }
+    const auto *mesh = static_cast<VN_Mesh *>(model->definition);
+    EXPECT_EQ(vn_modelSplitEdge(node, abs(vn_meshFindEdge(mesh, 0, 1)), &place), 1);
+    expectInStep(21, 12);
+}
+
 TEST_F(MeshEdits, ChangeAllShapesAndTheClustersFollow)
 {
     kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);

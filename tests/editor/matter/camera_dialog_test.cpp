@@ -57,12 +57,17 @@ TEST_F(CameraDialogTest, WhatNobodyTypedStaysExact)
     camera->position = {1.23456f, 2, 3};
     camera->farFocus = -1;
     camera->dofType = 5;
-    user.dialogs = {
-        {User::typed(POSITION_Y, "7"), User::typed(FIELD_OF_VIEW, "90"), {AUTOMATIC_FIELD}, {OK}}};
+    camera->nearPlane = 0.0001f; // shown as 0.000
+    user.dialogs = {{User::typed(NEAR_PLANE, "0.0004"),
+                     User::typed(POSITION_Y, "7"),
+                     User::typed(FIELD_OF_VIEW, "90"),
+                     {AUTOMATIC_FIELD},
+                     {OK}}};
     VN_setCamera(camera);
     EXPECT_EQ(user.seen[0][FAR_FOCUS], "infinite");
     EXPECT_EQ(user.seen[0][OUT_OF_FOCUS], "infinite");
     EXPECT_EQ(camera->position.x, 1.23456f);
+    EXPECT_EQ(camera->nearPlane, 0.0004f);
     EXPECT_EQ(camera->position.y, 7);
     EXPECT_NEAR(camera->fov, 1.5707963f, 1e-5f);
     EXPECT_EQ(camera->autoFov, 1);

@@ -84,6 +84,10 @@ TEST_F(Navigation, DolliesAlongItsSight)
     drag(VN_dolly, gl::MIDDLEMOUSE, -5, 0);
     EXPECT_TRUE(near(camera->position, {0, 0, 10 + 9 * 0.32f - 5 * 0.04f}));
     EXPECT_TRUE(near(camera->interest, {0, 0, 0}));
+
+    camera->position = {0, 0, 20000}; // in front of a whole site
+    drag(VN_dolly, gl::RIGHTMOUSE, 0, -10);
+    EXPECT_NEAR(camera->position.z, 19360, 1);
 }
 
 // The place under the pointer must stay there.

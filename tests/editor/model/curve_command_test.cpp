@@ -131,24 +131,27 @@ TEST_F(CurveCommand, HolesComeAndGo)
     EXPECT_FLOAT_EQ(vn_grafnodeModel(list->lastSelected)->gmat[3][0], 20);
 }
 
-TEST_F(CurveCommand, ACurveFollowsTheHand)
+TEST_F(CurveCommand, ACurveFollowsTheHandAtAnySize)
 {
-    view.camera->fov = SIZE - 1;
-    VN_Event event = eventAt({-50, 0, 0});
-    gl::setvaluator(gl::MOUSEX, short(event.x), 0, SIZE - 1);
-    gl::setvaluator(gl::MOUSEY, short(event.y), 0, SIZE - 1);
-    std::vector<gl::Step> way = {gl::polls(1), gl::press(gl::LEFTMOUSE)};
-    for (int x = 5; x <= 100; x += 5)
-        way.push_back(gl::pointer(event.x + x, event.y + x * (100 - x) / 50));
-    gl::play(way);
-    gl::getbutton(gl::LEFTMOUSE);
-    vn_freeFormDraw(&event);
-    ASSERT_EQ(nbModels(), 1);
-    const VN_Spline *curve = shapeOf(list->lastSelected);
-    EXPECT_EQ(curve->type, VN_SPLINETYPE_BEZIER);
-    EXPECT_LT(curve->nbKey, 15) << "fewer keys than places";
-    EXPECT_NEAR(curve->keys[0].position.x, -50, 1);
-    EXPECT_NEAR(curve->keys[curve->nbKey - 1].position.x, 50, 1);
+    int made = 0;
+    for (const float pixel : {1.0f, 0.0001f}) {
+        view.camera->fov = pixel * (SIZE - 1);
+        VN_Event event = eventAt({-50, 0, 0});
+        gl::setvaluator(gl::MOUSEX, short(event.x), 0, SIZE - 1);
+        gl::setvaluator(gl::MOUSEY, short(event.y), 0, SIZE - 1);
+        std::vector<gl::Step> way = {gl::polls(1), gl::press(gl::LEFTMOUSE)};
+        for (int x = 5; x <= 100; x += 5)
+            way.push_back(gl::pointer(event.x + x, event.y + x * (100 - x) / 50));
+        gl::play(way);
+        gl::getbutton(gl::LEFTMOUSE);
+        vn_freeFormDraw(&event);
+        ASSERT_EQ(nbModels(), ++made);
+        const VN_Spline *curve = shapeOf(list->lastSelected);
+        EXPECT_EQ(curve->type, VN_SPLINETYPE_BEZIER);
+        EXPECT_LT(curve->nbKey, 15) << "fewer keys than places";
+        EXPECT_NEAR(curve->keys[0].position.x, -50 * pixel, pixel);
+        EXPECT_NEAR(curve->keys[curve->nbKey - 1].position.x, 50 * pixel, pixel);
+    }
 }
 
 TEST_F(CurveCommand, TwoCurvesBecomeOne)

@@ -619,6 +619,61 @@ TEST_F(Refresh, ZoomsToTheRectangleThatIsDragged)
     VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
 }
 
+// The user sets them to look into a model.
+TEST_F(Refresh, FramingKeepsTheClipPlanesOfTheUser)
+{
+    for (const int i : {0, 3}) {
+        VN_Camera &camera = *VN_template.views[i].camera;
+        const VN_Camera before = camera;
+        gl::setvaluator(gl::MOUSEX, VN_template.views[i].frame.xmin + 50, 0, 1279);
+        gl::setvaluator(gl::MOUSEY, VN_template.views[i].frame.ymin + 50, 0, 1023);
+        camera.nearPlane = 2;
+        camera.farPlane = 3;
+        VN_autozoom(nullptr, nullptr, 0, 1, 0);
+        EXPECT_EQ(camera.nearPlane, 2);
+        EXPECT_EQ(camera.farPlane, 3);
+        VN_cameraTransfer(const_cast<VN_Camera *>(&before), &camera);
+    }
+}
+
+// The planes of the camera must not cut off a whole site, or models that are far away. An infinite light doesn't count,
+// since it is drawn near the origin. In a small scene, a lamp doesn't need room for a symbol of its usual size.
+TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
+{
+    light *sun = VN_lightAllocate(VN_LIGHT_INFINITE), *lamp = VN_lightAllocate(VN_LIGHT_POINT);
+    __VN_GrafNode *sunNode = VN_graflistAddData(list, sun, VN_GRAF_INFINITE, 0),
+                  *lampNode = VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
+    auto *square = static_cast<__VN_Model *>(node->data);
+    const struct {
+        float size;
+        VN_Vector place;
+    } cases[] = {{0.02f, {0, 0, 0}}, {50000, {0, 0, 0}}, {1000, {500000, 0, 500000}}};
+    for (const auto &[size, place] : cases)
+        for (const int i : {0, 3}) {
+            SCOPED_TRACE(testing::Message() << size << ", view " << i);
+            const VN_Vector scaling = {size / 10, size / 10, 1}, none = {};
+            VN_modelSetState(square, &scaling, &none, &place);
+            lamp->position = place + VN_Vector{0, size / 2, 0};
+            __VN_Grafport &view = VN_template.views[i];
+            const VN_Camera before = *view.camera;
+            gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
+            gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
+            VN_autozoom(nullptr, nullptr, 0, 1, 0);
+            const VN_Camera &camera = *view.camera;
+            const VN_Vector sight = camera.interest - camera.position;
+            const float depth = dot(place - camera.position, sight) / length(sight),
+                        height = i == 3 ? 2 * depth * std::tan(camera.fov / 2) : camera.fov;
+            EXPECT_GT(depth, camera.nearPlane);
+            EXPECT_LT(depth, camera.farPlane);
+            EXPECT_LT(height, 3 * size);
+            VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
+        }
+    VN_graflistDeleteGrafnode(list, sunNode);
+    VN_graflistDeleteGrafnode(list, lampNode);
+    VN_lightDispose(sun);
+    VN_lightDispose(lamp);
+}
+
 // Defines a dialog with buttons, the picture, and a switch for each setting.
 static __VN_Dialog *defineViewer()
 {

@@ -1,0 +1,126 @@
+// Models are made in metres as well as in millimetres: the same shape must come out at any size.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/extrusion/extrude.h"
+#include "core/geometry/revolution/revolve.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_mesh.h"
+#include "tests/geometry/sample_spline.h"
+
+using Numbers = std::vector<float>; // of a shape, as if its size were 1
+
+static Loop sized(Loop points, float size)
+{
+    for (VN_Vector &point : points)
+        point *= size;
+    return points;
+}
+
+static vn_Profile profileOf(const Loop &points, bool closed)
+{
+    return {points, {{0, int(points.size()), closed}}};
+}
+
+static Numbers numbersOf(VN_Mesh *made, float size)
+{
+    const MeshPtr mesh(made);
+    if (!mesh)
+        return {};
+    float volume, surface, leastNormal = 1;
+    VN_meshComputesVolumeSurface(mesh.get(), &volume, &surface);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            leastNormal = std::min(leastNormal, length(mesh->polygons[i].nodes[k].normal));
+    return {float(mesh->nbVertices), float(mesh->nbPolygons), volume / size / size / size, leastNormal};
+}
+
+static const Loop corner = {{0, 0, 0}, {1, 0, 0}, {1, 0.4f, 0}, {0.4f, 0.4f, 0}, {0.4f, 1, 0}, {0, 1, 0}};
+static bool tooMany;
+
+static Numbers cleanedCircle(float size)
+{
+    Loop points;
+    for (int i = 0; i < 24; ++i)
+        points.push_back(
+            {size * std::cos(float(i) * float(M_PI / 12)), size * std::sin(float(i) * float(M_PI / 12)), 0});
+    const SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, points, true);
+    VN_splineCleanup(line.get());
+    return {float(line->nbKey)};
+}
+
+static Numbers bevelledExtrusion(float size)
+{
+    return numbersOf(vn_extrudeBevelled(profileOf(sized(corner, size), true), VN_EXTRUDE_Z, size / 2, 1,
+                                        {size / 8, 3, true, true, true}, &tooMany),
+                     size);
+}
+
+static Numbers pipeRoundACorner(float size)
+{
+    const SplinePtr path =
+        makeSpline(VN_SPLINETYPE_LINEAR, sized({{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}}, size));
+    return numbersOf(vn_sweep(profileOf(sized(corner, size / 10), true), path.get(), 1, true, &tooMany),
+                     size);
+}
+
+static Numbers revolutionAboutACurve(float size)
+{
+    const VN_Vector line[] = {{0, 0, 0}, {0, size, 0}};
+    vn_RevolutionAxis axis;
+    vn_revolutionAxis(VN_REVOL_PICKED_CURVE, line, &axis);
+    const Loop profile = {{0, 0, 0}, {0.2f, 0, 0}, {0.1f, 0.5f, 0}, {0, 1, 0}};
+    return numbersOf(
+        vn_revolveToMesh(profileOf(sized(profile, size), false), 8, 2 * float(M_PI), axis, true, &tooMany),
+        size);
+}
+
+static MeshPtr cubeOf(float size)
+{
+    MeshPtr cube = makeCube();
+    for (int i = 0; i < cube->nbVertices; ++i)
+        cube->vertices[i].position *= size;
+    VN_meshUpdate(cube.get());
+    return cube;
+}
+
+static Numbers bevelledCube(float size)
+{
+    return numbersOf(VN_bevelMesh(cubeOf(size).get(), VN_identite, size / 10, 0, 1), size);
+}
+
+static Numbers axesOfTwoFaces(float size)
+{
+    const MeshPtr cube = cubeOf(size);
+    for (const int face : {0, 3})
+        cube->polygons[face].flags |= VN_POLYGON_SELECTED;
+    VN_meshUpdatePolygonLists(cube.get());
+    return cube->polygonList ? Numbers(cube->polygonList->frame[0], cube->polygonList->frame[0] + 3)
+                             : Numbers();
+}
+
+TEST(AnySize, GivesTheSameShape)
+{
+    const struct {
+        const char *name;
+        Numbers (*make)(float size);
+    } cases[] = {{"a circle without straight parts", cleanedCircle},
+                 {"a bevelled extrusion with an inward corner", bevelledExtrusion},
+                 {"a pipe that keeps its width", pipeRoundACorner},
+                 {"a revolution about a curve", revolutionAboutACurve},
+                 {"a bevelled cube", bevelledCube},
+                 {"the axes of two selected faces", axesOfTwoFaces}};
+    for (const auto &[name, make] : cases) {
+        const Numbers expected = make(10);
+        EXPECT_FALSE(expected.empty()) << name;
+        for (const float size : {0.001f, 0.02f, 0.5f, 1000.0f}) {
+            const Numbers found = make(size);
+            EXPECT_EQ(found.size(), expected.size()) << name << " of size " << size;
+            for (size_t i = 0; i < std::min(found.size(), expected.size()); ++i)
+                EXPECT_NEAR(found[i], expected[i], 1e-3f) << name << " of size " << size << ", number " << i;
+        }
+    }
+}
