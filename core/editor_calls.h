@@ -188,6 +188,7 @@ void vn_markCommand(const char *command, int on);
 __VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open dialog that contains it, or null
 void VN_scrollDraw(VN_Scroll *item);
 void VN_scrollTextEditDraw(VN_Scroll *item, int active);                        // active 1: with cursor and selection
+void VN_scrollPosDraw(VN_Scroll *item, int which, int pressed); // arrows of a text: 0 both, 1 left, 2 right
 void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw); // moves the bar to the number in `text`
 VN_RGBA vn_colSliderGet(VN_StructColSliders *group);                            // RGB, whatever the colour model
 void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour);

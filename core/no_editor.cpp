@@ -44,6 +44,7 @@ void vn_markCommand(const char *, int) {}
 int VN_mouseInterrupt() { return 0; }
 void VN_scrollDraw(VN_Scroll *) {}
 void VN_scrollTextEditDraw(VN_Scroll *, int) {}
+void VN_scrollPosDraw(VN_Scroll *, int, int) {}
 void VN_dialogInProgressOpen(const char *) {}
 void VN_dialogInProgressSet(const char *, float) {}
 void VN_dialogInProgressSetTexts(const char *, const char *) {}

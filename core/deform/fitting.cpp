@@ -15,6 +15,7 @@
 #include "core/database/sceneelem.h"
 #include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
@@ -143,12 +144,12 @@ void VN_patchRemoveFitting(__VN_Model *surface)
 
 // ---- Copies
 
-static __VN_Model *deformerOf(const VN_SplFitting &fitting)
+static __VN_Model *&deformerOf(VN_SplFitting &fitting)
 {
     return fitting.curve;
 }
 
-static __VN_Model *deformerOf(const VN_PtchFitting &fitting)
+static __VN_Model *&deformerOf(VN_PtchFitting &fitting)
 {
     return fitting.surface;
 }
@@ -184,8 +185,10 @@ static void copyFitting(const Fitting *from, __VN_Model *model, Fitting *&to, in
     constexpr bool isCurve = std::is_same_v<Fitting, VN_SplFitting>;
     VN_modelRemoveFitting(model, isCurve, branch, 0);
     to = copyOf(*from);
-    if (to)
+    if (to) {
+        deformerOf(*to) = vn_usedByCopy(deformerOf(*to));
         VN_edModelSetFitting(model, deformerOf(*to), isCurve, branch);
+    }
 }
 
 static void copyCurves(__VN_Model *setup, __VN_Model *model)

@@ -96,8 +96,12 @@ void vn_fieldScrollToCursor(VN_Scroll *item)
 
 void vn_fieldRedraw(__VN_Dialog *dialog, int item)
 {
-    if (vn_isOpen(dialog))
-        VN_scrollTextEditDraw(vn_dialogItem(dialog, item), dialog->active == item - 1);
+    if (!vn_isOpen(dialog))
+        return;
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    VN_scrollTextEditDraw(scroll, dialog->active == item - 1);
+    if (const auto *edit = vn_dataOf<VN_TextEdit>(scroll); edit && edit->fieldType == VN_FIELD_TEXT)
+        VN_scrollPosDraw(scroll, 0, 0);
 }
 
 // ---- Active text edit

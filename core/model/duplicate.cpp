@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <tuple>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -341,6 +342,15 @@ void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to)
 
 // Second pass
 
+// The models of the branch that is being copied, with their copies
+static std::unordered_map<const __VN_Model *, __VN_Model *> copies;
+
+__VN_Model *vn_usedByCopy(__VN_Model *usedByOriginal)
+{
+    const auto found = copies.find(usedByOriginal);
+    return found == copies.end() ? usedByOriginal : found->second;
+}
+
 void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
 {
     if (!from || !to)
@@ -354,8 +364,8 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
 
     if (from->path) {
-        to->path = from->path;
-        VN_pathElementSet(to, VN_GRAF_MODEL, from->path);
+        to->path = vn_usedByCopy(from->path);
+        VN_pathElementSet(to, VN_GRAF_MODEL, to->path);
     }
 
     int fromIndex = -1, toIndex = -1;
@@ -364,6 +374,8 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
     __VN_Elem *toElem = VN_edGetElemFromModel(to, &toIndex);
     if (dict && fromElem && toElem)
         VN_elemdictCopyElemAnim(dict, fromElem, toElem, VN_cid.id[VN_CHAP_MODELS], fromIndex, toIndex);
+    if (to->path && toElem) // a copied path doesn't know yet that keys are linked to its points
+        vn_pathNoteKeys(VN_edFindFcv(toElem, VN_RELGR_TRANSFO, VN_REL_MODEL_PATH), to->path);
 }
 
 // Places the copy's box beside its father's, like the original's box in the schematic.
@@ -476,10 +488,11 @@ void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy)
         return;
 
     // Follows the hierarchy of the copy, which may have fewer models than the original if memory ran out.
+    std::vector<std::pair<__VN_Model *, __VN_Model *>> pairs;
     const bool withBrothers = copy->father != nullptr;
     int level = 0;
     while (setup && copy) {
-        copyNodeFromSetup(setup, copy);
+        pairs.emplace_back(setup, copy);
         if (copy->son && setup->son) {
             setup = setup->son;
             copy = copy->son;
@@ -493,10 +506,15 @@ void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy)
             --level;
         }
         if (level == 0 && !withBrothers)
-            return;
+            break;
         setup = setup->brother;
         copy = copy->brother;
     }
+
+    copies = {pairs.begin(), pairs.end()};
+    for (const auto &[from, to] : pairs)
+        copyNodeFromSetup(from, to);
+    copies.clear();
 }
 
 // User data

@@ -32,6 +32,10 @@ void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to);
 
 void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to); // curves of the placement, and the path
 
+// Returns what a copy uses in place of a model that its original uses, such as a path: while VN_modelCopyFromSetup
+// copies the branch that contains this model, the model's copy, otherwise the model itself
+__VN_Model *vn_usedByCopy(__VN_Model *usedByOriginal);
+
 // Overwrites *to; if `from` is null, *to stays as it is
 void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to);
 void vn_userDataTransfer(const __VN_UserNode *from,

@@ -222,7 +222,9 @@ static std::vector<__VN_Model *> joinAll(VN_GrafList *list, __VN_Model *father,
     for (__VN_Model *model : models) {
         __VN_Model *child = VN_modelRoot(model);
         if (VN_modelRoot(father) == child) {
-            refuse("These objects are already in the same hierarchy. \"Cut\" takes one out of it.");
+            refuse(model == father
+                       ? "A model can't be its own parent."
+                       : "These objects are already in the same hierarchy. \"Cut\" takes one out of it.");
             continue;
         }
         if (!vn_modelMayJoin(father, child))

@@ -305,3 +305,28 @@ TEST_F(Fittings, ACopyLooksAsItsOriginalWhicheverDeformersItGets)
             }
     VN_glbDuplic = former;
 }
+
+TEST_F(Fittings, ACopiedBranchBendsAlongItsOwnCurve)
+{
+    const int32_t former = std::exchange(VN_glbDuplic.deformAnim, 1);
+    __VN_Model *father = add("father", VN_MODELTYPE_MESH, octahedron(0.7, 2));
+    add("curve", VN_MODELTYPE_SPLINE, splineThrough({{0, 0, 0}, {0, 3, 1}, {1, 5, 3}}), father);
+    __VN_Model *son = add("son", VN_MODELTYPE_MESH, octahedron(0.5, 1), father);
+    bend(son, father->son == son ? son->brother : father->son);
+
+    __VN_Model *copy = VN_modelCopy(father, nullptr);
+    VN_graflistAddData(list, copy, VN_GRAF_MODEL, 0);
+    VN_modelCopyFromSetup(father, copy);
+    models.push_back(copy);
+    const VN_Vector away = {7, 0, 2};
+    VN_modelSetTranslation(copy, &away, VN_SELECT_BRANCH, 0);
+    at(1);
+    std::vector<VN_Vector> moved = seen(father);
+    for (VN_Vector &point : moved)
+        point += away;
+    expectNear(seen(copy), moved);
+    for (__VN_Model *part = copy; part; part = VN_modelNextSon(copy, part))
+        VN_modelRemoveAllFittings(part);
+    VN_modelRemoveAllFittings(son);
+    VN_glbDuplic.deformAnim = former;
+}

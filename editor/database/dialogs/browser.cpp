@@ -61,6 +61,8 @@ class Browser
     void accept();
     void follow(VN_DbStep step);
     void acceptFiles();
+    string typedName() const;
+    void runCommand(int item);
     bool isLoadable(const __VN_Elem *file) const;
 
     bool takesSeveral = false;
@@ -210,6 +212,15 @@ void Browser::openRow(const VN_Event *event)
         vn_dbShowElement(pane, row);
 }
 
+string Browser::typedName() const
+{
+    char *text = nullptr;
+    VN_getTexed(dialog, NAME, &text);
+    const string typed = text ? text : "";
+    free(text);
+    return typed;
+}
+
 void Browser::accept()
 {
     const int row = pane.firstSelected();
@@ -223,10 +234,7 @@ void Browser::accept()
         return;
     }
 
-    char *text = nullptr;
-    VN_getTexed(dialog, NAME, &text);
-    const string typed = text ? text : "";
-    free(text);
+    const string typed = typedName();
     if (row == VN_DbPane::none || (!typed.empty() && typed != shownName))
         return follow(pane.type(typed));
     if (row < 0)
@@ -235,6 +243,22 @@ void Browser::accept()
         return follow(pane.open(row));
     pane.takeSelection();
     acceptFiles();
+}
+
+// Runs the command for the name that the user has typed, or else for the selected rows. If there is only a similar
+// name, the user sees that first.
+void Browser::runCommand(int item)
+{
+    pane.tell("");
+    if (const string typed = typedName(); !typed.empty() && typed != shownName) {
+        const VN_DbStep step = pane.type(typed);
+        follow(step);
+        if (step != VN_DbStep::chosen)
+            return;
+    }
+    vn_dbRunCommand(pane, item);
+    showSelection(); // it may have a new name
+    VN_setItemTitle(dialog, PLACE, pane.title().c_str());
 }
 
 // ---- The dialog
@@ -268,12 +292,8 @@ void Browser::press(const VN_Event *event)
             pane.setSuffix(suffix);
         return;
     default:
-        if (event->code >= FIRST_COMMAND && hasCommands()) {
-            pane.tell("");
-            vn_dbRunCommand(pane, event->code);
-            showSelection(); // it may have a new name
-            VN_setItemTitle(dialog, PLACE, pane.title().c_str());
-        }
+        if (event->code >= FIRST_COMMAND && hasCommands())
+            runCommand(event->code);
     }
 }
 

@@ -456,10 +456,12 @@ static bool contains(const string &text, const string &piece)
     return strcasestr(text.c_str(), piece.c_str());
 }
 
-// Opens the row whose name equals the text. If there is none, selects a similar row for the user to see.
+// Opens the row whose name equals the text; in a scene, the prefix may be left out if only one name fits. Otherwise
+// selects a similar row for the user to see.
 VN_DbStep VN_DbPane::find(const string &text)
 {
     int similar = -1;
+    std::vector<int> withoutPrefix;
     for (int i = 0; i < rows->count; ++i) {
         const int index = int(rows->entries[i].value);
         if (index < 0)
@@ -471,12 +473,16 @@ VN_DbStep VN_DbPane::find(const string &text)
             VN_dbFormatPrefixName(prefixed, node->prefix, node->name);
             whole = textOf(node->fullName);
             name = showsFiles() ? whole : prefixed;
+            if (mode == VN_DBMODE_INFORMATION && text == textOf(node->name))
+                withoutPrefix.push_back(index);
         }
         if (text == whole || text == name)
             return open(index);
         if (similar < 0 && contains(whole, text))
             similar = i;
     }
+    if (withoutPrefix.size() == 1)
+        return open(withoutPrefix[0]);
     if (similar < 0) {
         tell(VN_DBM_NO_MATCH);
         return VN_DbStep::stays;

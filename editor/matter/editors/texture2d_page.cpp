@@ -280,6 +280,9 @@ void vn_Texture2DPage::showPicture(bool again)
         if (!view->picture->alpha && work->effectChannel == ALPHA)
             work->effectChannel = INTENSITY;
         showCrop(false);
+    } else { // the dialog may still have the numbers of another texture
+        for (const int item : cropItems)
+            VN_setTexed(dialog, item, "");
     }
     show();
 }

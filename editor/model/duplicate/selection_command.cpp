@@ -10,6 +10,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/path/path_item.h"
 #include "core/construction/model_mesh.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
@@ -195,11 +196,22 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
     return sources;
 }
 
+// A copy stays on the path of its original, even below a father that moves.
+static void tellSharedPath(const std::vector<Source> &sources)
+{
+    for (const Source &source : sources)
+        if (const __VN_Model *model = vn_grafnodeModel(source.node);
+            model && model->path && VN_glbDuplic.transfoAnim)
+            return vn_printMessage(VN_SEVERITY_MESSAGE,
+                                   "The copy follows the path of \"%s\". \"Path to Translation\" frees it.",
+                                   model->name);
+}
+
 // Returns what animates, deforms or hides a model and isn't copied with it. Symmetries count for both models.
 static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
     const auto isFormula = [](const __VN_Elem *, const VN_ARelation &rel, int) {
         return rel.id == VN_REL_EXPRESSION_LINK && rel.data;
     };
@@ -215,6 +227,8 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
         left.push_back("waves");
     if (elem && VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, hides))
         left.push_back("visibility keys"); // only missed if keys are copied
+    if (VN_glbDuplic.transfoAnim && vn_explicitPath(elem))
+        left.push_back("trajectory");
     return left;
 }
 
@@ -279,8 +293,10 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
         }
     }
     vn_closeCopyGroup(list, group, last);
-    if (!instance)
+    if (!instance) {
+        tellSharedPath(sources);
         tellWhatIsLeft(sources);
+    }
 }
 
 static void duplicate(int polygons, int instance, const __VN_RepetitionData *steps)

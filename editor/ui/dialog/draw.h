@@ -38,7 +38,6 @@ std::string vn_fittedText(std::string text, int room); // cuts the end off if ne
 int vn_itemTextColour(const VN_Scroll *item);
 void vn_itemDraw(VN_Scroll *item, int active); // active: a text edit shows its cursor
 void vn_textEditDraw(VN_Scroll *item, int active);
-void VN_scrollPosDraw(VN_Scroll *item, int which, int pressed); // text field arrows: 0 both, 1 left, 2 right
 void vn_scrollTextViewFrameDraw(VN_Scroll *item, int inDialog); // frame, rows and scroll bar of a list
 void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, int inDialog);  // a visible row with its marks
 void vn_dialogPopupDraw(const VN_Scroll *item, const std::string &title); // with title, not the last choice

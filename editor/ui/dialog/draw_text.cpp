@@ -107,7 +107,7 @@ static void drawScrollArrow(const VN_Scroll *item, int way, bool leadsOn, int pr
 
 void VN_scrollPosDraw(VN_Scroll *item, int which, int pressed)
 {
-    if (item->type != VN_ITEM_TEXTEDIT || !item->data)
+    if (item->type != VN_ITEM_TEXTEDIT || !item->visible || !item->data)
         return;
     const vn_DialogDrawing drawing(item);
     const auto *edit = static_cast<VN_TextEdit *>(item->data);

@@ -1,6 +1,7 @@
 // Keys in dialogs: typing into the active text, and going from text to text
 
 #include <algorithm>
+#include <cctype>
 #include <string>
 #include <utility>
 
@@ -139,6 +140,8 @@ static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)
         const char piece[] = {char(character), 0};
         vn_fieldType(edit, piece);
     } else {
+        if (isalpha(uint8_t(character))) // fields for texts accept all letters
+            VN_statusDisplayMessage("This is no number", VN_SEVERITY_WARNING);
         return;
     }
     if (typing.edit != edit)

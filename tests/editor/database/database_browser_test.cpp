@@ -383,6 +383,17 @@ TEST_F(DatabaseManager, DeletesAndSharesFiles)
     EXPECT_EQ("another", read("one/MODELS/car.1-0.hrc"));
 }
 
+// A name that is only similar is shown first, since the user may mean another one.
+TEST_F(DatabaseManager, CommandsTakeTheTypedName)
+{
+    manage(2, {{{ROWS, 1}, DialogUser::typed(database_browser::NAME, "ca"), {DELETE}, {CANCEL}}});
+    EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc") && exists("one/MODELS/car.1-0.hrc"));
+
+    manage(2, {{{ROWS, 1}, DialogUser::typed(database_browser::NAME, "car.2-0"), {DELETE}, {CANCEL}}}, {1});
+    EXPECT_FALSE(exists("one/MODELS/car.2-0.hrc"));
+    EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc") && exists("one/MODELS/car.1-0.hrc"));
+}
+
 // With "Rename" on, a file can be moved within its folder.
 TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
 {

@@ -40,6 +40,7 @@
 #include "dialogs/duplication_options.h"
 #include "dialogs/repetitive_transformation.h"
 #include "editor/anim/plot_commands.h"
+#include "editor/database/scenefile.h"
 #include "editor/kinematics/dynamic_link_commands.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
@@ -574,6 +575,28 @@ TEST_F(EditCommands, SelectWhatIsNewAlone)
                 EXPECT_EQ(former.count(node), 0u) << VN_grafnodeGetName(const_cast<__VN_GrafNode *>(node));
             }
         EXPECT_GT(selected, 0);
+    }
+}
+
+// Names may be typed without their prefix, but a model with exactly this name comes first.
+TEST_F(EditCommands, SelectByTypedNames)
+{
+    enum { EXIT = 1, NAME = 7, SELECT = 13 }; // items of "Info", "Elements..."
+    __VN_Model *lever = make("lever"), *other = make("press");
+    for (__VN_Model *prefixed : {lever, other})
+        VN_elemdictPropagatePrfxAndShare(dict, chapter(VN_CHAP_MODELS), elemOf(prefixed)->index, "big", 0);
+    __VN_Model *press = make("press"), *marked = make("arm");
+    dict->list.listLastChapter = chapter(VN_CHAP_MODELS);
+    for (const auto &[typed, meant] : {std::pair{"lever", lever}, {"press", press}}) {
+        DialogUser user;
+        user.begin();
+        user.dialogs = {{{3, 1}, DialogUser::typed(NAME, typed), {SELECT}, {EXIT}}};
+        select({marked});
+        VN_dialogInfoElemInDatabase();
+        user.end();
+        for (__VN_Model *model : {lever, other, press, marked})
+            EXPECT_EQ(model == meant, nodeOf(model)->selected != VN_SELECTED_NOT)
+                << typed << ": " << model->name;
     }
 }
 

@@ -7,10 +7,13 @@
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/path.h"
+#include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
+#include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -31,6 +34,7 @@
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/instance_edit.h"
+#include "editor/motion/paths.h"
 #include "platform/gl/gl.h"
 #include "tests/anim/animated_scene.h"
 
@@ -392,6 +396,13 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
         vn_duplicateSelection(0, 0);
         EXPECT_EQ(testing::internal::GetCapturedStderr(), lacks + std::string("\n"));
     }
+
+    vn_itemSetPath(bird, VN_GRAF_MODEL, VN_pathNew(VN_SPLINETYPE_LINEAR));
+    select(bird);
+    testing::internal::CaptureStderr();
+    vn_duplicateSelection(0, 0);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "The copy follows the path of \"bird\". \"Path to Translation\" frees it.\n");
 }
 
 // The keys of a child are relative to its father.
@@ -421,5 +432,40 @@ TEST_F(KeptMotion, ACopyWithTheKeysOfAChildMovesAsThat)
             VN_sceneFrameUpdate(frame);
             EXPECT_LT(length(copy->gtrs - model->gtrs), 1e-4f) << model->name << " at " << frame;
         }
+    }
+}
+
+// Keys of positions are on paths. The arm's path is a part of the robot; the cart's path isn't.
+TEST_F(KeptMotion, ACopiedBranchMovesOnItsOwnPaths)
+{
+    VN_glbDuplic.transfoAnim = 1;
+    __VN_Model *robot = show("robot", nullptr, {-5, 0, 0}), *arm = show("arm", robot, {0, 4, 0}),
+               *cart = show("cart", robot, {}), *rail = VN_pathNew(VN_SPLINETYPE_LINEAR);
+    const VN_Vector start = {}, end = {0, 0, 9}, away = {5, 1, 2};
+    for (const VN_Vector *point : {&end, &start})
+        VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), 0, point);
+    vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, 1);
+    for (const int frame : {1, 20}) {
+        VN_frameCurrent = frame;
+        arm->trans.x = float(frame);
+        VN_savekeyObjectAll(arm);
+    }
+
+    __VN_Model *original = robot;
+    for (const char *what : {"a copy", "a copy of the copy"}) {
+        select(original);
+        vn_duplicateSelection(0, 0);
+        auto *copy = const_cast<__VN_Model *>(selected());
+        ASSERT_TRUE(copy && copy != original) << what;
+        const VN_Vector place = original->trans + away;
+        VN_modelSetTranslation(copy, &place, VN_SELECT_BRANCH, 0);
+        for (const int frame : moments) {
+            VN_sceneFrameUpdate(frame);
+            for (const __VN_Model *part = original->son, *same = copy->son; part;
+                 part = part->brother, same = same->brother)
+                EXPECT_LT(length(same->gtrs - part->gtrs - (part->path == rail ? VN_Vector{} : away)), 1e-4f)
+                    << what << ": " << part->name << " at " << frame;
+        }
+        original = copy;
     }
 }

@@ -216,6 +216,16 @@ TEST_F(DialogEvents, NumbersAreWorkedOutWhenTheyAreLeft)
     EXPECT_EQ("0.3125", text(3)) << "an infinite product is no number";
 }
 
+// Points and signs belong to numbers, even where a field refuses them.
+TEST_F(DialogEvents, TheBellRingsForLettersInNumbers)
+{
+    open({"2,\"Ok\",10,10,90,34,0", "5,\"7\",10,110,190,136,4,MIN,MAX,0"});
+    for (const auto &[piece, rings] : {std::pair{"-.", 0}, {"a", 1}}) {
+        const std::vector<std::string> calls = gl::record([&] { answers(typed(piece)); });
+        EXPECT_EQ(rings, std::ranges::count(calls, "ringbell()")) << piece;
+    }
+}
+
 // The same record is shown again later and must not contain the abandoned text.
 TEST_F(DialogEvents, WhatWasTypedGoesWithItsDialog)
 {
