@@ -7,7 +7,6 @@
 
 #include "core/anim/dopesheet_rows.h"
 #include "core/anim/fcurve.h"
-#include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -326,7 +325,7 @@ void vn_dopeHideZone()
         return;
     VN_dopeSh.zoneShown = 0;
     activeElems.clear();
-    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_dopeEvaluateRest();
 }
 
 int VN_dopeIsElemActive(int chapter, int element)

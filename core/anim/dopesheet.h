@@ -27,9 +27,14 @@ void VN_dopeSheetFree();       // removes all rows and the zone
 int VN_dopeIsElemActive(int chapter, int element); // also 0 while no zone is shown, so test zoneShown first
 int VN_dopeIsRelActive(int relation);              // also 0 while no zone is shown
 
-// Evaluates the objects outside of the zone at the current frame too, and views show them there. Objects that the user
-// has moved at this frame without a key stay
-void vn_dopeCatchUp();
+// Evaluates the objects outside of the zone at the current frame too. Objects that the user has moved at this frame
+// without a key stay. False: a scene is being loaded
+bool vn_dopeEvaluateRest();
+void vn_dopeCatchUp(); // the same if a zone is shown, and draws the views
+
+// Call it after the first evaluation at another time. It notes the values that the scene has then, so that those which
+// the user sets afterwards can be told from those which the zone has kept
+void vn_dopeNoteArrival();
 
 void VN_dopeFcvTableSet(int value);   // sets all entries of VN_dopeFcvTable
 void VN_setDopFcvTableFromDopeMode(); // fills the table, and sets the flags of the attribute dictionary

@@ -2,7 +2,9 @@
 
 #include <optional>
 #include <string>
+#include <tuple>
 #include <unordered_map>
+#include <vector>
 
 #include "core/anim/expression/users_values.h"
 #include "core/database/known_files.h"
@@ -23,6 +25,11 @@ struct vn_Rest {
 };
 using vn_Rests = std::unordered_map<const __VN_Model *, vn_Rest>; // some of the models may be deleted
 
+// For a parameter with a curve: its object, the type of the curve, and the value in the unit of the curve. The curve's
+// address wouldn't do, since undo makes curves anew
+using vn_AnimatedValue = std::tuple<const void *, int, float>;
+using vn_AnimatedValues = std::vector<vn_AnimatedValue>;
+
 // The state in which the files of a scene were last loaded or saved, and what has changed since then.
 
 struct vn_SavedState {
@@ -40,8 +47,8 @@ struct vn_SavedState {
     vn_KnownFiles files;
     vn_UnreadParts unread;
 
-    std::optional<float> evaluatedAt;      // in seconds: when the whole scene was last evaluated
-    std::optional<float> wholeEvaluatedAt; // likewise, including what is outside of the dope sheet's zone
+    std::optional<float> evaluatedAt;  // in seconds: when the whole scene was last evaluated
+    vn_AnimatedValues valuesOnArrival; // when it came to this time, if the dope sheet has a zone
     vn_Rests rests;
     vn_ChangedValues changedValues; // values to which expressions add
 };

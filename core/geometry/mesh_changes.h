@@ -5,6 +5,7 @@
 #include <stdint.h>
 #include <vector>
 
+#include "core/geometry/bound.h"
 #include "core/system/alloc.h"
 #include "core/system/vector.h"
 #include "platform/gl/reach.h"
@@ -63,6 +64,9 @@ class vn_MeshMarksStay
   private:
     const uint64_t before;
 };
+
+// The bounding box of all vertices. It is computed only once until the mesh changes
+VN_Bound vn_meshBound(VN_Mesh *mesh);
 
 // Bounding boxes of the parts of displayIndices, for drawlines (platform/gl/point_arrays.h). They may be larger than
 // necessary. Empty for a small mesh

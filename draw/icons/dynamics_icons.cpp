@@ -39,8 +39,7 @@ static VN_Vector markSize(__VN_Model *model)
 {
     const bool isDynamic = model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_MODEL;
     const float usual = isDynamic ? 1.5f : 0.5f;
-    VN_modelComputeBounding(model);
-    const VN_Vector body = vn_scaleTimes(model->bmax - model->bmin, model->gscl) * 0.5f;
+    const VN_Vector body = vn_scaleTimes(vn_sizeUnscaled(model), model->gscl) * 0.5f;
     if (body.x == 0 && body.y == 0 && body.z == 0) // without geometry
         return {usual, usual, usual};
     return {std::min(fabsf(body.x), usual), std::min(fabsf(body.y), usual), std::min(fabsf(body.z), usual)};

@@ -189,7 +189,7 @@ static int remove()
 {
     VN_statusDisplayMessage("Remove editing box", VN_SEVERITY_STATUS);
     vn_dopeHideZone();
-    VN_sceneRefresh();
+    vn_showEvaluated(VN_REFRESH_ALL);
     return 1;
 }
 

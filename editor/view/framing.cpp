@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <type_traits>
+#include <unordered_map>
 #include <vector>
 
 #include "core/anim/fcurve.h"
@@ -150,9 +151,30 @@ static VN_Fcoor2D halfAngles(const VN_Camera &camera)
             half(camera.projPlaneOffset[1], camera.projPlaneHeight)};
 }
 
+// The near planes of cameras as the last framing has found and left them
+struct NearPlane {
+    float own, moved;
+};
+static std::unordered_map<const VN_Camera *, NearPlane> nearPlanes;
+
+// Framing moves the near plane towards the camera to show small objects. Before the next framing it goes back, or depths
+// would stay too coarse to tell which surfaces hide others.
+static void giveNearPlaneBack(VN_Camera *camera)
+{
+    auto &[own, moved] = nearPlanes[camera];
+    if (camera->nearPlane != moved) // the user has set it since, or has loaded a scene
+        own = camera->nearPlane;
+
+    constexpr float nearest = 0.001f; // in the camera's dialog; scenes can be saved with a plane moved nearer
+    if (VN_Camera usual; own < nearest && VN_camGetDefaultFromId(VN_VIEW_PERSPECTIVE, &usual))
+        own = usual.nearPlane;
+    camera->nearPlane = own;
+}
+
 void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes)
 {
     const VN_Camera former = *camera;
+    const bool isPoint = length(*max - *min) < 0.0001f;
     widen(min, max);
     lookAt(camera, (*min + *max) * 0.5f);
     VN_Vector direction = camera->position - camera->interest;
@@ -184,6 +206,9 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
         *camera = former;
         return;
     }
+    if (isPoint) // is framed like the box that widen makes of it
+        back += 0.1f + 0.1f / std::min(half.x, half.y);
+    giveNearPlaneBack(camera);
 
     constexpr float someRoom = 1.1f;
     camera->position = row(place, 3) + row(place, 2) * back;
@@ -196,6 +221,7 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     camera->pictureFit = 0;
     camera->zoom = 1;
     camera->pan[0] = camera->pan[1] = 0;
+    nearPlanes[camera].moved = camera->nearPlane;
 }
 
 // Places the camera 100 units from the origin, whatever it frames, so that the near plane cuts nothing off.

@@ -192,12 +192,8 @@ void VN_updListUpdate(VN_UpdList *list, float time)
         VN_cusSceneUpdate(time);
     if (isOutermost)
         vn_noteSurfaces(list);
-    if (VN_ElemDict *dict = vn_currentDict(); dict && list == &dict->updList) {
-        vn_SavedState &state = vn_savedState(dict);
-        state.evaluatedAt = time;
-        if (!VN_dopeSh.zoneShown || VN_dopeSh.aside > 0)
-            state.wholeEvaluatedAt = time;
-    }
+    if (VN_ElemDict *dict = vn_currentDict(); dict && list == &dict->updList)
+        vn_savedState(dict).evaluatedAt = time;
 
     if (VN_glbAnim.highlightKey)
         VN_sceneKeySetColor(time, 1, 0);
@@ -364,10 +360,13 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
         return;
 
     VN_sceneUpdateTopolist();
+    const bool isArrival = vn_savedState(dict).evaluatedAt != time;
     {
         const Evaluating evaluating(!VN_glbAnim.envOptim);
         vn_updListUpdateInSequence(&dict->updList, time);
     }
+    if (isArrival)
+        vn_dopeNoteArrival();
 
     if (camera && copyBack && VN_procData->camera && VN_procData->camera != camera)
         *camera = *VN_procData->camera;

@@ -1,5 +1,7 @@
 #include "core/geometry/mesh_changes.h"
 
+#include <string.h>
+
 #include <algorithm>
 #include <atomic>
 #include <mutex>
@@ -19,6 +21,9 @@ struct vn_MeshChanges {
     std::vector<Entry> entries;
     uint64_t state = 0;   // the state after the last entry
     uint64_t settled = 0; // the last state in which vn_meshIsSettled holds
+
+    VN_Bound bound = vn_emptyBound; // the result of vn_meshBound
+    uint64_t boundState = 0;        // the state of the mesh for which it was made
 
     std::vector<gl::Reach> lines, lineCells; // results of vn_meshLineReaches and vn_meshLineCells
     uint64_t linesState = 0;                 // the state of the mesh for which they were made
@@ -240,6 +245,31 @@ void vn_meshSettle(VN_Mesh *mesh)
     VN_meshComputeHardEdge(mesh, -1);
     VN_meshComputesVertexNormal(mesh, -1);
     vn_meshNoteSettled(mesh);
+}
+
+// ---- Bounding boxes
+
+static VN_Bound boundOf(const VN_Mesh *mesh)
+{
+    VN_Bound bound = vn_emptyBound;
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        vn_include(&bound, mesh->vertices[i].position);
+    return bound;
+}
+
+static bool areEqual(const VN_Bound &a, const VN_Bound &b)
+{
+    return memcmp(&a, &b, sizeof a) == 0;
+}
+
+VN_Bound vn_meshBound(VN_Mesh *mesh)
+{
+    vn_MeshChanges &changes = changesOf(mesh);
+    const uint64_t state = vn_meshState(mesh);
+    if (std::exchange(changes.boundState, state) != state)
+        changes.bound = boundOf(mesh);
+    VN_CHECK(areEqual(changes.bound, boundOf(mesh)));
+    return changes.bound;
 }
 
 // ---- Bounding boxes of the display lines

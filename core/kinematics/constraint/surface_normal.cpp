@@ -298,11 +298,9 @@ static float mayDip(__VN_Model *model)
     __VN_Model *master = VN_modelMasterFromInstance(model), *shape = master ? master : model;
     float squares = 0.0f;
     for (__VN_Model *part = shape; part; part = VN_modelNextSon(shape, part)) {
-        VN_modelComputeBounding(part);
         const bool isJoint = part->type == VN_MODELTYPE_JOINT; // a bone is as long as its joint's translation
-        const VN_Vector size = !isJoint ? part->bmax - part->bmin : part != shape ? part->trans : VN_origin;
-        if (isJoint || size.x >= 0.0f) // else it has no points
-            squares += std::pow(length(vn_scaleTimes(size, part->gscl)), 2.0f);
+        const VN_Vector size = !isJoint ? vn_sizeUnscaled(part) : part != shape ? part->trans : VN_origin;
+        squares += std::pow(length(vn_scaleTimes(size, part->gscl)), 2.0f);
     }
     const float scale = length(shape->gscl); // 0 for a model that grows from nothing
     return scale > 0.0f ? 0.05f * std::sqrt(squares) * length(model->gscl) / scale : 0.0f;

@@ -6,10 +6,12 @@
 #include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
 #include "core/database/scenefile.h"
+#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/hand_values.h"
 #include "core/model/history/state.h"
+#include "core/model/view.h"
 
 using namespace history;
 
@@ -44,20 +46,34 @@ class DopeZone : public State
 };
 } // namespace
 
-void vn_dopeCatchUp()
+void vn_dopeNoteArrival()
+{
+    const bool keepsSome = VN_dopeSh.zoneShown && VN_dopeSh.aside == 0;
+    vn_savedState(vn_currentDict()).valuesOnArrival = keepsSome ? animatedValues() : vn_AnimatedValues();
+}
+
+bool vn_dopeEvaluateRest()
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (!VN_dopeSh.zoneShown || !dict || vn_isLoading())
-        return;
+    if (!dict || vn_isLoading())
+        return false;
 
-    HandValues given;
-    if (vn_savedState(dict).wholeEvaluatedAt != VN_frameToSec(VN_frameCurrent))
-        given.keepThoseInDopeZone(); // the other values were set at another frame
+    vn_SavedState &state = vn_savedState(dict);
+    if (state.evaluatedAt != VN_frameToSec(VN_frameCurrent)) // as after playing recorded frames
+        VN_sceneFrameUpdate(VN_frameCurrent);
+    const HandValues given(std::exchange(state.valuesOnArrival, {}));
     const vn_DopeZoneAside wholeScene;
     HandValues::Held held(given);
-    VN_sceneRefresh();
+    VN_sceneFrameUpdate(VN_frameCurrent);
     if (held.releaseMoved())
-        VN_sceneRefresh();
+        VN_sceneFrameUpdate(VN_frameCurrent);
+    return true;
+}
+
+void vn_dopeCatchUp()
+{
+    if (VN_dopeSh.zoneShown && vn_dopeEvaluateRest())
+        vn_showEvaluated(VN_REFRESH_ALL);
 }
 
 void vn_historySaveDopeZone()

@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "core/anim/attribute_value/curve_target.h"
-#include "core/anim/dopesheet.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/matter/render/rencontrol.h"
@@ -62,32 +61,43 @@ static std::optional<Shown> shownFor(const __VN_Elem *owner, int chapter, int re
     return Shown{target, vn_fieldNumber(record, target->field, 0), vn_curveValue(*target, record)};
 }
 
-void HandValues::addThoseOf(const __VN_Elem *owner, int chapter)
-{
-    eachCurve(owner, [&](const VN_ARelation &relation, const fcurve *curve) {
-        const std::optional<Shown> shown = shownFor(owner, chapter, relation.id, curve);
-        if (shown && isByHand(curve, *shown->target, shown->field))
-            values.push_back(
-                {{chapter, owner->index, owner->data.object}, relation.id, curve->type, shown->value});
-    });
-}
-
-HandValues::HandValues() : frame(VN_frameCurrent)
+// Calls visit(owner, chapter, relation, curve, shown) for each value of the scene that a curve sets
+template <class Visit>
+static void eachShown(const Visit &visit)
 {
     for (const VN_ChapKind kind :
          {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES, VN_CHAP_MATERIALS,
           VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_SCENES}) {
-        const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
-        for (const __VN_Elem *elem : vn_liveElements(list))
-            if (elem->data || kind == VN_CHAP_SCENES)
-                addThoseOf(elem, VN_cid.id[kind]);
+        const int chapter = VN_cid.id[kind];
+        const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
+        for (const __VN_Elem *owner : vn_liveElements(list))
+            if (owner->data || kind == VN_CHAP_SCENES)
+                eachCurve(owner, [&](const VN_ARelation &relation, const fcurve *curve) {
+                    if (const std::optional<Shown> shown = shownFor(owner, chapter, relation.id, curve))
+                        visit(owner, chapter, relation.id, curve, *shown);
+                });
     }
 }
 
-void HandValues::keepThoseInDopeZone()
+vn_AnimatedValues history::animatedValues()
 {
-    std::erase_if(values,
-                  [](const One &each) { return !VN_dopeIsElemActive(each.owner.chapter, each.owner.index); });
+    vn_AnimatedValues values;
+    eachShown([&](const __VN_Elem *owner, int, int, const fcurve *curve, const Shown &shown) {
+        values.emplace_back(owner->data.object, curve->type, shown.value);
+    });
+    return values;
+}
+
+HandValues::HandValues(vn_AnimatedValues former) : frame(VN_frameCurrent)
+{
+    std::ranges::sort(former);
+    eachShown(
+        [&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve, const Shown &shown) {
+            const vn_AnimatedValue value(owner->data.object, curve->type, shown.value);
+            if (isByHand(curve, *shown.target, shown.field) && !std::ranges::binary_search(former, value))
+                values.push_back(
+                    {{chapter, owner->index, owner->data.object}, relation, curve->type, shown.value});
+        });
 }
 
 HandValues::Held::Held(const HandValues &values)

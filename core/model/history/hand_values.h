@@ -3,10 +3,13 @@
 #include <utility>
 #include <vector>
 
+#include "core/database/saved_state.h"
 #include "core/model/history/relations.h"
 
 namespace history
 {
+
+vn_AnimatedValues animatedValues(); // the present ones
 
 // Values that the user has given animated objects without setting a key: places, colours and so on. They last until
 // another frame is shown. Undo and redo evaluate the scene too, and must not lose them
@@ -19,9 +22,8 @@ class HandValues
     };
 
   public:
-    HandValues(); // also takes keyed values that constraints or expressions may have changed
-
-    void keepThoseInDopeZone();
+    // Also takes keyed values that constraints or expressions may have changed, but none that is the same in `former`
+    explicit HandValues(vn_AnimatedValues former = {});
 
     // While an object of this class lives, evaluations keep these values in place of the curves'.
     class Held
@@ -40,8 +42,6 @@ class HandValues
     };
 
   private:
-    void addThoseOf(const __VN_Elem *owner, int chapter);
-
     std::vector<One> values;
     int frame;
 };

@@ -7,13 +7,16 @@
 #include "core/deform/metaball.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
+#include "core/model/scaling.h"
 #include "core/system/matrix.h"
 #include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
 
 namespace
 {
@@ -202,6 +205,16 @@ void VN_modelComputeBounding(__VN_Model *model)
     model->bmin = box.min;
     model->bmax = box.max;
     model->flags |= VN_MARK_BOUNDED;
+}
+
+VN_Vector vn_sizeUnscaled(__VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_MESH && model->definition) {
+        const VN_Bound box = vn_meshBound(static_cast<VN_Mesh *>(model->definition));
+        return vn_isEmpty(box) ? VN_origin : vn_highOf(box) - vn_lowOf(box);
+    }
+    VN_modelComputeBounding(model);
+    return model->bmax.x < model->bmin.x ? VN_origin : model->bmax - model->bmin;
 }
 
 void VN_modelComputeBoundingCP(__VN_Model *model, VN_Vector *min, VN_Vector *max)

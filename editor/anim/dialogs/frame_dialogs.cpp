@@ -110,13 +110,6 @@ static bool isSelectionDrivenByTime()
     return false;
 }
 
-// Tells the user what isn't moved together with the keys.
-static void tellWhatKeepsItsTime(bool inSeconds)
-{
-    VN_displayStatusMessage(inSeconds ? "Waves and expressions of time keep their seconds."
-                                      : "Waves, films and expressions of time keep their frames.");
-}
-
 // ---- Play control
 
 static int32_t keepsFrames = 0; // when the rate changes, keys stay at their frames
@@ -156,7 +149,7 @@ int vn_playctrlDialogBox()
     if (keeps && VN_frameRate != former) {
         vn_dictFcurvesScale(vn_currentDict(), former / VN_frameRate);
         if (isAnyDrivenByTime(true))
-            tellWhatKeepsItsTime(true);
+            VN_displayStatusMessage("Waves and expressions of time keep their seconds.");
     }
     VN_playboxUpdate();
     return 1;
@@ -180,10 +173,15 @@ void vn_sequenceDialogBox(int wholeScene)
                   last = VN_getTexedLong(dialog, LAST);
         if (first > pivot || pivot > last)
             return VN_displayStatusError("The middle frame must lie between the two others.");
-        if (!vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale))
-            VN_displayStatusMessage("Stretched trajectories keep their frames.");
-        if (wholeScene ? isAnyDrivenByTime(false) : isSelectionDrivenByTime())
-            tellWhatKeepsItsTime(false);
+        const bool pathsStay =
+            !vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
+        const bool othersStay = wholeScene ? isAnyDrivenByTime(false) : isSelectionDrivenByTime();
+        if (pathsStay || othersStay)
+            VN_displayStatusMessage(
+                !othersStay ? "Stretched trajectories keep their frames."
+                : pathsStay
+                    ? "Stretched trajectories, waves, films and expressions of time keep their frames."
+                    : "Waves, films and expressions of time keep their frames.");
     };
     vn_runDialog(
         DIALOG, propose, [](auto...) {}, accept);

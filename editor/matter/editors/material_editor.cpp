@@ -350,25 +350,24 @@ bool MaterialEditor::apply()
     }
 
     store();
-    int count = edited ? 1 : 0;
-    if (edited)
+    std::set<const __VN_Material *> given; // several models can share one
+    if (edited) {
         giveTo(edited);
+        given.insert(edited);
+    }
     for (__VN_Model *model : models) {
         __VN_Material *own = vn_modelCurrentMaterial(model);
-        if (own && own == edited)
-            continue;
         if (!own)
             own = newMaterial(model);
-        if (!own)
+        if (!own || !given.insert(own).second)
             continue;
         giveTo(own);
-        ++count;
         if (models.size() == 1) { // the editor continues with this material
             edited = own;
             VN_setTexed(dialog, NAME, own->name);
         }
     }
-    vn_tellEqualMaterials(count);
+    vn_tellEqualMaterials(int(given.size()));
     showShaders();
     vn_checkScene();
     VN_cleanUpTriangle(1);

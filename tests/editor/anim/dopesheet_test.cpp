@@ -6,6 +6,7 @@
 #include <array>
 
 #include "core/anim/dopesheet_rows.h"
+#include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
@@ -289,6 +290,50 @@ TEST_F(DopeSheet, PreviewsShowTheWholeSceneAtItsFrame)
     VN_windowZoomWin(&views[1]);
     VN_template = former;
     EXPECT_NEAR(x(box), 10, 1e-3) << "the dope sheet is covered";
+}
+
+TEST_F(DopeSheet, PosesWithoutKeysStayWhenTheWholeSceneIsNeeded)
+{
+    __VN_Model *ball = moving("ball", {0, 10}), *box = moving("box", {0, 10});
+    update();
+    VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 16;
+    for (const bool isPreview : {false, true}) {
+        VN_sceneFrameUpdate(VN_frameCurrent = 0);
+        drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
+        VN_sceneFrameUpdate(VN_frameCurrent = 5);
+        ball->trans.x = 7;
+        box->trans.x = 8;
+        isPreview ? vn_frameRender(1, nullptr) : drag(5, 5, gl::RIGHTMOUSE, false, 1); // removes the zone
+        EXPECT_EQ(isPreview, VN_dopeSh.zoneShown);
+        EXPECT_NEAR(x(ball), 7, 1e-3) << isPreview;
+        EXPECT_NEAR(x(box), 8, 1e-3) << isPreview;
+    }
+
+    VN_frameCurrent = 10; // as when recorded frames are played
+    vn_dopeHideZone();
+    EXPECT_NEAR(x(ball), 10, 1e-3);
+    EXPECT_NEAR(x(box), 10, 1e-3);
+}
+
+TEST_F(DopeSheet, PreviewsMoveWhatUndoHasAnimatedAgain)
+{
+    moving("ball", {0, 10});
+    __VN_Model *box = moving("box", {0, 10});
+    update();
+    VN_sceneFrameUpdate(VN_frameCurrent = 0);
+    drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
+    VN_sceneFrameUpdate(VN_frameCurrent = 5);
+    VN_fcurveValue(curve, VN_frameToSec(9), 0); // as when the curve is drawn
+
+    const int models = chapter(VN_CHAP_MODELS);
+    vn_historyBeginCommand("");
+    vn_elementSaveHistoryCurves(elemOf(box), models);
+    vn_edFcvRemoveAll(box, models);
+    vn_historyEndCommand();
+    VN_historyUndoRedo(0);
+    VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 16;
+    vn_frameRender(1, nullptr);
+    EXPECT_NEAR(x(box), 5, 1e-3);
 }
 
 TEST_F(DopeSheet, TakesLinkedKeysOfTheHierarchyAlong)

@@ -366,6 +366,9 @@ TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
         const char *offset, *scale;
         int frame; // at which the ball is where it was at 20
     } cases[] = {{true, "10", "1", 30}, {false, "-5", "1", 15}, {true, "10", "2", 20}};
+    __VN_LclMap *film = VN_textureAllocate();
+    film->anim = VN_T2D_NUMBERED;
+    __VN_GrafNode *filmNode = VN_graflistAddData(list, film, VN_GRAF_TEXTURE2D, 0);
     for (const auto &[wholeScene, offset, scale, frame] : cases) {
         __VN_Model *ball = shown("ball");
         fcurve *fcv = animate(ball, VN_FCV_MODEL_TRANSLATION_X);
@@ -380,12 +383,14 @@ TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
             timing(wholeScene, {DialogUser::typed(OFFSET, offset), DialogUser::typed(SCALE, scale), {OK}});
         vn_historyEndCommand();
         EXPECT_EQ(*scale == '2', told.find("trajectories") != told.npos) << told;
+        EXPECT_EQ(told.find("trajectories"), told.find("trajectories, waves, films")) << "in one message";
         VN_sceneFrameUpdate(frame);
         EXPECT_FLOAT_EQ(place, ball->gtrs.x) << offset;
         VN_historyUndoRedo(0);
         VN_sceneFrameUpdate(20);
         EXPECT_FLOAT_EQ(place, ball->gtrs.x) << "undone";
     }
+    VN_graflistDeleteNode(list, filmNode, 1);
 }
 
 TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)

@@ -384,6 +384,13 @@ TEST_F(Constraints, WhatDipsIntoTheGroundStaysUpright)
     place(barrow, {-2, 1, 0});
     at(0);
     EXPECT_TRUE(near({s, -s, 0}, axis(barrow, 1)));
+
+    auto *box = static_cast<VN_Mesh *>(load->definition);
+    for (int i = 0; i < box->nbVertices; ++i)
+        box->vertices[i].position *= 20;
+    vn_meshChanged(box);
+    at(0);
+    EXPECT_TRUE(near({-s, s, 0}, axis(barrow, 1))) << "the load has grown";
 }
 
 // A thief walks around a guard, whose head has rotation limits.

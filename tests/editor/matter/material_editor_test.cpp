@@ -4,6 +4,8 @@
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/model/scene_valid.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "dialogs/material_editor.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/editors/ball.h"
@@ -123,11 +125,17 @@ TEST_F(MaterialEditorTest, ManyMaterialsAreOverwrittenOnlyWithConsent)
     gold->exponent = tin->exponent = 5;
     wearing("ring", gold);
     wearing("cup", tin);
+    wearing("lid", tin);
     user.answers = {1};
     EXPECT_FALSE(vn_materialDialog());
     user.answers = {0};
     user.dialogs = {{{OK}}};
+    VN_statusInitPath();
+    VN_statusOpenFile();
     EXPECT_TRUE(vn_materialDialog());
+    vn_statusCloseFile();
+    VN_statusDeleteFile();
+    EXPECT_NE(vn_statusOfRun().find("2 materials now"), std::string::npos) << vn_statusOfRun();
     EXPECT_EQ(gold->exponent, VN_defaultMaterial.exponent);
     EXPECT_EQ(tin->exponent, VN_defaultMaterial.exponent);
     EXPECT_STREQ(gold->name, "gold") << "each keeps its name";

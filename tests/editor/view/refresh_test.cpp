@@ -567,6 +567,13 @@ static VN_Frect shownAt(__VN_Grafport &view)
     return shown;
 }
 
+static void frameSelection(const __VN_Grafport &view)
+{
+    gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
+    gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
+    VN_autozoom(nullptr, nullptr, 0, 0, 0);
+}
+
 TEST_F(Refresh, FramesWhatIsSelected)
 {
     node->selected = VN_SELECTED_NODE;
@@ -578,9 +585,7 @@ TEST_F(Refresh, FramesWhatIsSelected)
         view.camera->position = i == 3 ? VN_Vector{320, 10, 45} : VN_Vector{300, -20, 100};
         if (i == 3)
             view.camera->nearPlane = 1000; // as after framing something small
-        gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
-        gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
-        VN_autozoom(nullptr, nullptr, 0, 0, 0);
+        frameSelection(view);
         const VN_Frect shown = shownAt(view);
         EXPECT_GE(std::min(shown.left, shown.bottom), 0);
         EXPECT_LE(std::max(shown.right, shown.top), 1);
@@ -895,4 +900,32 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     view.fastPlay.on = 0;
     VN_fastPlaySet(0);
     VN_fastPlayDeleteAll(nullptr);
+}
+
+// What is small has to lie behind the near plane. Afterwards the plane must go back, or depths would be too coarse.
+TEST_F(Refresh, FramingSomethingSmallLeavesNoTrace)
+{
+    __VN_Grafport &view = VN_template.views[3];
+    VN_Camera *camera = view.camera;
+    const VN_Camera before = *camera;
+    const auto frameAt = [&](float size) {
+        models[0]->scal = {size, size, size};
+        VN_modelUpdateSonState(nullptr, models[0], 1);
+        frameSelection(view);
+        return length(camera->position - models[0]->gtrs);
+    };
+    node->selected = VN_SELECTED_NODE;
+    models[0]->trans = {12, 30, 4};
+    for (const float own : {before.nearPlane, 0.002f, 3.0f}) {
+        camera->nearPlane = own;
+        for (const float small : {0.0f, 1e-4f}) { // the first one makes it a single point
+            EXPECT_GT(frameAt(small), camera->nearPlane) << small;
+            EXPECT_GT(frameAt(100), 1000);
+            EXPECT_EQ(own, camera->nearPlane) << small;
+        }
+    }
+    camera->nearPlane = 4e-6f; // from a scene that was saved after framing something small
+    frameAt(1);
+    EXPECT_EQ(before.nearPlane, camera->nearPlane);
+    VN_cameraTransfer(const_cast<VN_Camera *>(&before), camera);
 }
