@@ -175,31 +175,39 @@ struct VN_ExprRelData {
 };
 
 // "+=" and similar assignments start from the value that the user has set, since otherwise each evaluation would add
-// once more. While an object of this class lives, the parameters have the user's values. Commands, undo and saves see
-// the scene in this state.
+// once more. While an object of this class lives, the parameters have the user's values, which undo, keys and files
+// store. Everything else works with what is seen. If a command changes that, the user's value becomes the one from which
+// the expressions lead there. What programs set without a command is the user's value.
 class vn_UsersValues
 {
   public:
-    explicit vn_UsersValues(VN_ElemDict *dict);
+    explicit vn_UsersValues(VN_ElemDict *dict, const void *record = nullptr); // of one object; null: of all
     ~vn_UsersValues(); // values that weren't changed meanwhile get their former state
     vn_UsersValues(const vn_UsersValues &) = delete;
 
   private:
     VN_ElemDict *dict;
+    const void *record;
     int32_t number; // tells nested objects apart
 };
-// During a command, matrices still have the placement that expressions have set. While an object of this class lives,
-// the model's scaling, rotation and translation have it, too, so that an edit can keep points or sons in place.
+// For functions that compute a new placement from the present one: while an object of this class lives, programs change
+// what is seen of the model, too.
 class vn_ShownPlacement
 {
   public:
-    explicit vn_ShownPlacement(__VN_Model *model); // may be null
+    explicit vn_ShownPlacement(__VN_Model *model);
+    vn_ShownPlacement(__VN_Model *model, __VN_Model *newFather); // null: the model becomes a root
     ~vn_ShownPlacement();
     vn_ShownPlacement(const vn_ShownPlacement &) = delete;
 
   private:
-    __VN_Model *const model;
+    __VN_Model *const model, *const father;
+    bool hasBegun =
+        false; // false in commands, within another object for the same model, and without expressions
 };
+// To be called after an edit, and before matrices are updated: the model's scaling, rotation and translation get what the
+// next evaluation will show, so that the edit can keep points or sons in place. Returns whether the model was edited
+bool vn_exprShowEdited(__VN_Model *model);
 // To be called for a copy that gets the same expressions: its assignments start from the same values, whether the scene
 // was evaluated or not
 void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy);

@@ -63,6 +63,17 @@ struct VN_Fcvkey {
     int16_t spare;               // = -1 (file code 9); number of its structure key
 };
 
+// Calls visit(key) for each key of a curve, and for those that simulated keys have displaced: they come back when the
+// simulation is cleared, so what changes the others has to change them too
+template <class Visit>
+void vn_eachKey(fcurve *fcv, Visit visit)
+{
+    for (int i = 0; i < fcv->nbKeys; ++i)
+        visit(fcv->keys[i]);
+    for (int i = 0; i < fcv->nbDisplaced; ++i)
+        visit(fcv->displaced[i]);
+}
+
 inline int vn_fkeyType(const VN_Fcvkey &key)
 {
     return key.keyType & VN_KEY_TYPE;
@@ -164,7 +175,7 @@ void VN_fcurveSetInterp(fcurve *fcv, int interp); // for all keys
 
 fcurve *VN_fcurveRemoveKeyIndex(fcurve *fcv, int number);                          // counts FROM 1
 fcurve *vn_fcurveRemoveKeyRange(fcurve *fcv, int first, int last, int structOnly); // FROM 1, including `last`
-void VN_fcurveRemoveAllKeys(fcurve *fcv);
+void VN_fcurveRemoveAllKeys(fcurve *fcv);                                          // with displaced ones
 fcurve *vn_fcurveRemoveKeyBetween(fcurve *fcv, float low, float high); // by VALUES: low <= v < high
 
 // By times, without `from` and `to` themselves; start: index of the first key to check, from 0

@@ -6,6 +6,7 @@
 #include "core/anim/dopesheet.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/expression.h"
 #include "core/anim/savekey/keying.h"
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
@@ -99,6 +100,7 @@ void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value)
 // Makes a key with the present value of the record
 static void keyParameter(__VN_Elem *elem, void *object, int relation, int fcvType)
 {
+    const vn_UsersValues users(vn_currentDict(), elem ? elem->data.object : nullptr);
     const vn_CurveTarget *target = vn_curveTarget(relation, fcvType);
     if (const void *record = target ? target->table->recordOf(object) : nullptr)
         vn_keyParameter(elem, object, fcvType, vn_curveValue(*target, record));

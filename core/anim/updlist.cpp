@@ -7,7 +7,6 @@
 #include <stdlib.h>
 
 #include "core/anim/attribute_value/curve_target.h"
-#include "core/anim/expression/expression_update.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -65,8 +64,6 @@ int vn_updlistAddNode(VN_UpdList *list, int chapter, int index, __VN_Elem *elem,
 
     vn_updlistDropIndex(list);
     list->nodes[list->count++] = node;
-    if (relation == VN_REL_EXPRESSION_LINK)
-        vn_exprBindNode(&node);
     return 1;
 }
 

@@ -103,6 +103,7 @@ void vn_updNodeUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post); // po
 
 // The time of the present evaluation, which may be between frames. Outside of evaluations that of the current frame
 float vn_evaluatedTime();
+bool vn_isEvaluating(); // the scene, or what depends on the items that the user moves
 
 // Returns 0 if the node has nothing to do. *localTime: the time at which to evaluate it, which stands still while the
 // relation is switched off

@@ -470,13 +470,11 @@ static void saveNet()
         openStep().net = std::move(net);
 }
 
-static std::optional<vn_UsersValues> usersValues; // while a command is open
-
 int vn_historyBeginCommand(const char *name)
 {
     if (!vn_currentDict() || !VN_historyOpenCluster()) // without a scene there is nothing to undo
         return 0;
-    usersValues.emplace(vn_currentDict());
+    const vn_UsersValues users(vn_currentDict());
     if (steps.empty())
         settleHere();
     command = name ? name : "";
@@ -486,14 +484,15 @@ int vn_historyBeginCommand(const char *name)
 
 void vn_historyEndCommand()
 {
-    usersValues.emplace(vn_currentDict()); // the command may have evaluated the scene
-    vn_endEditedRelations();
-    saveMade();
-    saveSettings();
-    saveNet();
-    settleStep();
-    command.reset();
-    usersValues.reset();
+    {
+        const vn_UsersValues users(vn_currentDict());
+        vn_endEditedRelations();
+        saveMade();
+        saveSettings();
+        saveNet();
+        settleStep();
+        command.reset();
+    }
     VN_historyCloseCluster();
 }
 
@@ -522,7 +521,7 @@ void vn_historyNextStep()
 {
     if (!commandIsOpen())
         return;
-    usersValues.emplace(vn_currentDict());
+    const vn_UsersValues users(vn_currentDict());
     vn_endEditedRelations();
     saveMade();
     saveSettings();

@@ -72,16 +72,15 @@ static void changeKeys(const std::array<fcurve *, 3> &curves, std::span<const vn
 {
     for (size_t i = 0; i < lines.size(); ++i) {
         fcurve *fcv = curves[i];
-        for (int k = 0; fcv && k < fcv->nbKeys; ++k) {
-            VN_Fcvkey &key = fcv->keys[k];
+        if (!fcv)
+            continue;
+        vn_eachKey(fcv, [&](VN_Fcvkey &key) {
             key.value = key.value * lines[i].factor + lines[i].offset;
             key.leftSlope *= lines[i].factor;
             key.rightSlope *= lines[i].factor;
-        }
-        if (fcv) {
-            VN_fcvMinMaxValue(fcv);
-            vn_fcurveSetChanged(fcv);
-        }
+        });
+        VN_fcvMinMaxValue(fcv);
+        vn_fcurveSetChanged(fcv);
     }
 }
 

@@ -6,6 +6,7 @@
 
 #include "core/anim/access_info.h"
 #include "core/anim/attribute_value.h"
+#include "core/anim/expression.h"
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -224,13 +225,15 @@ void LiveConnections::uninstall(Live &live) const
 LiveConnections::~LiveConnections()
 {
     for (Live &live : connections) {
-        if (live.serial >= 0)
-            uninstall(live);
         if (live.parameter && (!kept || isSilent(live))) {
+            // Other formulas may add to the value.
+            const vn_UsersValues users(vn_currentDict(), live.target->data.object);
             VN_AttributeValue value = {VN_TYP_FLOAT, {.f = live.startValue}};
             VN_edElementStaticValueSet(live.target, live.parameter->chapter, live.parameter->fcvType,
                                        &live.parameter->access, &value, 0, live.parameter->name);
         }
+        if (live.serial >= 0)
+            uninstall(live);
     }
     VN_elemlistDisposeElements(&driverElements(), 0);
     driverElements().kind = VN_STORED_NOWHERE;

@@ -123,15 +123,18 @@ static bool retime(fcurve *fcv, const Way &way, bool onlyLinked)
     if (fcv->nbKeys <= 0)
         return false;
 
+    const auto moves = [&](const VN_Fcvkey &key) {
+        return (!onlyLinked || key.keyType & VN_KEY_STRUCTURE) && way.moves(key);
+    };
     std::vector<Moved> keys;
     for (int i = 0; i < fcv->nbKeys; ++i) {
-        keys.push_back({fcv->keys[i], false});
-        VN_Fcvkey &key = keys.back().key;
-        if ((onlyLinked && !(key.keyType & VN_KEY_STRUCTURE)) || !way.moves(key))
-            continue;
-        move(&key, way);
-        keys.back().moved = true;
+        keys.push_back({fcv->keys[i], moves(fcv->keys[i])});
+        if (keys.back().moved)
+            move(&keys.back().key, way);
     }
+    for (int i = 0; i < fcv->nbDisplaced; ++i) // by simulated keys
+        if (moves(fcv->displaced[i]))
+            move(&fcv->displaced[i], way);
 
     std::stable_sort(keys.begin(), keys.end(),
                      [](const Moved &a, const Moved &b) { return a.key.time < b.key.time; });

@@ -135,16 +135,17 @@ void vn_fcvSetContinuousAngles()
 // Scales all times. vn_fcurveScale() leaves out locked keys, which would then be between the wrong keys.
 static void scaleAllTimes(fcurve *fcv, float factor)
 {
-    for (int i = 0; fcv && i < fcv->nbKeys; ++i) {
-        VN_Fcvkey &key = fcv->keys[i];
+    if (!fcv)
+        return;
+    vn_eachKey(fcv, [=](VN_Fcvkey &key) {
         if (vn_fkeyType(key) != VN_KEY_LOCKED)
-            continue;
+            return;
         key.time *= factor;
         if (key.slopeFlags & VN_SLOPE_SET_BY_USER) {
             key.leftSlope /= factor;
             key.rightSlope /= factor;
         }
-    }
+    });
     vn_fcurveScale(fcv, factor);
 }
 

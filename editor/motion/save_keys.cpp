@@ -7,12 +7,14 @@
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve/menu_curves.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/deform/cluster.h"
@@ -245,6 +247,7 @@ static void saveSelected(int fcvType, Save save)
     const void *before = nullptr;
 
     const int opened = VN_historyOpenCluster();
+    const vn_UsersValues users(vn_currentDict()); // expressions still add to the values of keys
     for (__VN_GrafNode *node : vn_selectedNodes()) {
         if (vn_kindOfNode(node->type) != objects.kind || !node->data || node->data == before)
             continue; // a camera and its interest can both be selected

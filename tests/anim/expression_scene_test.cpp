@@ -2,6 +2,7 @@
 #include "core/deform/shape.h"
 #include "core/geometry/spline.h"
 #include "core/matter/light_types.h"
+#include "core/model/history.h"
 #include "core/model/transform.h"
 #include "tests/anim/expression_fixture.h"
 
@@ -289,6 +290,34 @@ TEST_F(ExpressionScene, AddsToTheValueThatTheUserGave)
         }
         EXPECT_EQ(ball->trans.y, given + 3);
     }
+}
+
+TEST_F(ExpressionScene, KeepsTheUsersValuesWhileAnotherSceneIsSorted)
+{
+    ball->trans.y = 5;
+    drive("ball.etrny += 3");
+    showFrame(1);
+    VN_ElemDict *other = VN_elemDicts[VN_elemdictAdd()];
+    VN_elemdictLoadChapters(other, &VN_cid, 1);
+    VN_elemdictUpdListSetDirty(other);
+    EXPECT_TRUE(VN_elemdictTopoSort(&VN_RD, other, &other->updList, 0, 0));
+    EXPECT_EQ(8, ball->trans.y);
+    showFrame(2);
+    EXPECT_EQ(8, ball->trans.y);
+    VN_elemdictDispose(other, 0);
+    other->live = 0;
+}
+
+TEST_F(ExpressionScene, KeepsWhatACommandSetsInPlaceOfAFormula)
+{
+    drive("ball.etrny += 3");
+    showFrame(1);
+    vn_historyBeginCommand("Replace");
+    VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
+    ball->trans.y = 7;
+    vn_historyEndCommand();
+    showFrame(1);
+    EXPECT_EQ(7, ball->trans.y);
 }
 
 // When its formulas are removed, the model goes back to the user's value, and its sons follow.

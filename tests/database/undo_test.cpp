@@ -29,6 +29,7 @@
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
 #include "core/deform/shape.h"
 #include "core/deform/wave.h"
 #include "core/geometry/mesh.h"
@@ -502,6 +503,22 @@ TEST_F(Undo, BringsBackTheValueThatAFormulaAddsTo)
     __VN_GrafNode *node = VN_grafnodeGetByName(list, name.c_str(), VN_GRAF_MODEL);
     ASSERT_TRUE(node);
     EXPECT_EQ(vn_grafnodeModel(node)->trans.y, 6);
+}
+
+TEST_F(Undo, BringsBackTheWeightThatAFormulaAddsTo)
+{
+    __VN_Model *drop = show("drop");
+    VN_Metaball *ball = VN_metaballAllocate(drop);
+    VN_modelAddDefinition(drop, VN_MODELTYPE_METABALL, ball);
+    VN_Expression *expression = nullptr;
+    VN_genCusExprParsingTree((std::string(drop->name) + ".mbwgt += 1").c_str(), nullptr, 0, &expression, 1,
+                             nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    evaluate();
+    expectUndone({{"heavier", [&] {
+                       VN_modelSaveHistoryGeometry(nodeOf(drop), VN_GEOTARGET_GEOMETRY);
+                       ball->weight = 7;
+                   }}});
 }
 
 TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)

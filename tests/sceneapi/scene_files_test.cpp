@@ -16,6 +16,7 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
 #include "core/channel/channel.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -462,6 +463,24 @@ TEST_F(SceneFiles, OnlyRootsAreSavedByThemselves)
     EXPECT_FALSE(exists("shots/MODELS/opening-ball.1-0.hrc"));
     EXPECT_EQ(50, QLN_dbElemWrite(shots, &wheel, 0));
     EXPECT_EQ(0, QLN_dbElemWrite(shots, &car, 0)) << said();
+}
+
+// Formulas have files of their own, and go on adding after a load.
+TEST_F(SceneFiles, AModelIsSavedWithoutWhatFormulasAdd)
+{
+    const QLN_Elem car = get("car");
+    const int plain = makeDatabase("plain"), driven = makeDatabase("driven");
+    ASSERT_EQ(0, QLN_elementSave(&plain, &other, &car)) << said();
+    qln_inScene(&other, [] {
+        VN_Expression *formula = nullptr;
+        VN_genCusExprParsingTree("MOD car.etrnx += 3", nullptr, 0, &formula, 1, nullptr);
+        EXPECT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        VN_sceneFrameUpdate(VN_frameCurrent);
+        return 0;
+    });
+    ASSERT_EQ(0, QLN_elementSave(&driven, &other, &car)) << said();
+    const std::string file = "/MODELS/opening-car.1-0.hrc";
+    EXPECT_TRUE(read("plain" + file) == read("driven" + file));
 }
 
 // The formulas and the settings of a scene are files without an object in the scene. Descriptions and pictures are

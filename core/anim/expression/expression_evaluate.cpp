@@ -208,14 +208,16 @@ float vn_exprAssigned(int type, float former, float value, VN_exprErrors *error)
 
 // A text can't be assigned to a parameter.
 static VN_AttributeValue setParameter(const vn_Parameter &parameter, int type, const VN_AttributeValue &value,
-                                      VN_exprErrors *error)
+                                      VN_exprErrors *error, vn_ExprAssignment *made)
 {
     if (isWord(value))
         return vn_exprFloat(0);
 
     VN_AttributeValue former = vn_exprFloat(0);
-    if (type != VN_EXPNODE_ASSIGN)
+    if (type != VN_EXPNODE_ASSIGN || made)
         vn_parameterGet(parameter, &former);
+    if (made)
+        *made = {parameter.fcvType, parameter.coordSys, type, number(former), number(value)};
     const VN_AttributeValue result = vn_exprFloat(
         vn_exprAssigned(type, number(former), number(value), error) + 0.0f); // turns -0 into 0, for messages
     VN_AttributeValue given = result;
@@ -229,7 +231,8 @@ static VN_AttributeValue setChannel(const vn_ExprChannel &channel, float value)
     return vn_exprFloat(value);
 }
 
-VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error)
+VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error,
+                             vn_ExprAssignment *made)
 {
     const vn_ExprInstruction *const steps = program->steps.data();
     const vn_ExprInstruction *step = steps, *formula = nullptr;
@@ -306,7 +309,7 @@ VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &momen
         // These return at once: setting a value may sort the scene, which makes its programs anew.
         case VN_EXPRSTEP_SET_PARAMETER:
             return setParameter(vn_Parameter(program->parameters[step->place]), step->type,
-                                VN_AttributeValue(*top), error);
+                                VN_AttributeValue(*top), error, made);
         case VN_EXPRSTEP_SET_CHANNEL:
             return setChannel(vn_ExprChannel(program->channels[step->place]), number(*top));
         case VN_EXPRSTEP_END:
@@ -327,7 +330,7 @@ void VN_expressionEvaluate(VN_Expression *expression, VN_ExprRelData *data, int 
 }
 
 // The first input of the node is the expression, the others are what it reads.
-void vn_exprBindNode(VN_UpdNode *node)
+void vn_exprBindNode(VN_ElemDict *dict, VN_UpdNode *node)
 {
     const VN_UpdElem *first = node->nbInputs > 0 ? node->inputs : nullptr;
     auto *data = static_cast<VN_ExprRelData *>(node->data);
@@ -345,7 +348,7 @@ void vn_exprBindNode(VN_UpdNode *node)
             vn_Parameter &parameter = data->program->parameters[step.place];
             vn_parameterInTurn(&parameter);
             data->program->adds = vn_expChangesItsValue(expression);
-            data->program->changed = vn_exprChangedValue(*node, parameter, data->program->adds);
+            data->program->changed = vn_exprChangedValue(dict, *node, parameter, data->program->adds);
         }
 }
 

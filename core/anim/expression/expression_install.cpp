@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -204,6 +205,8 @@ bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int inde
 
 void VN_edRemoveElemExpressions(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index)
 {
+    // The user's values stay, so that the rest of a command can change them.
+    const vn_UsersValues users(dict, elem ? elem->data.object : nullptr);
     for (const int group : groups)
         while (
             VN_elemdictFindRelatedElem(dict, elem, 1, group, VN_REL_EXPRESSION_LINK, -1, nullptr, nullptr) &&

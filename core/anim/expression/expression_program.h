@@ -73,11 +73,14 @@ struct vn_ExprProgram {
 vn_ExprProgram vn_exprCompile(const VN_Expression *expression, const expr_node *node);
 void vn_exprProgramDispose(vn_ExprProgram *program);
 
+struct vn_ExprAssignment;
 struct vn_ExprMoment {
     int index; // of the frame, from the scene's first one; selects the random values that have a seed
     float frame, time;
 };
-VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error);
+// made: gets the program's assignment, if it has one
+VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error,
+                             vn_ExprAssignment *made = nullptr);
 
 // The result of a step OPERATOR for two values
 VN_AttributeValue vn_exprOperate(int type, const VN_AttributeValue &a, const VN_AttributeValue &b,

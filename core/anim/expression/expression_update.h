@@ -4,12 +4,13 @@
 
 #include <vector>
 
+struct VN_ElemDict;
 struct VN_RelList;
 struct VN_UpdNode;
 
 // What sorting a scene prepares for expressions, so that frames only have to run them
 
-void vn_exprBindNode(VN_UpdNode *node); // looks up what the expression reads and drives
+void vn_exprBindNode(VN_ElemDict *dict, VN_UpdNode *node); // looks up what the expression reads and drives
 
 // Consecutive expressions that drive an element, between two positions in its relations. Each comes after those that
 // drive what it reads

@@ -15,6 +15,8 @@
 #include "core/database/reldict.h"
 #include "core/database/saved_state.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/bare_model.h"
+#include "core/model/history/made.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
@@ -91,34 +93,124 @@ static void write(const vn_ChangedValue &value, const Numbers &numbers)
     vn_modelMarkChanged(modelOf(value), VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
 }
 
-// Sets `to` in place of `from`. Numbers that differ from `from` were changed by the user, and become the new value of
-// both.
-static void exchange(vn_ChangedValue &value, Numbers &from, Numbers &to)
+static float valueBefore(const vn_ExprAssignment &made, float after)
+{
+    switch (made.type) {
+    case VN_EXPNODE_ADD_ASSIGN:
+        return after - made.value;
+    case VN_EXPNODE_SUB_ASSIGN:
+        return after + made.value;
+    case VN_EXPNODE_MUL_ASSIGN:
+        return made.value != 0 ? after / made.value : made.former;
+    case VN_EXPNODE_DIV_ASSIGN:
+        return made.value != 0 ? after * made.value : made.former;
+    default:
+        return made.former;
+    }
+}
+
+// Repeats the assignments of the last evaluation on a placement below this father, or takes them off
+static Numbers assign(const vn_ChangedValue &value, const Numbers &numbers, __VN_Model *father, bool takesOff)
+{
+    __VN_Model model = vn_bareModel(*modelOf(value));
+    model.latdep = &model;
+    model.father = father;
+    model.invKin = nullptr; // its preferred angles aren't to be changed
+    vn_ChangedValue tried = value;
+    tried.parameter.record = &model;
+    write(tried, numbers);
+    VN_modelUpdateSonState(father, &model, 0);
+
+    if (takesOff)
+        std::ranges::reverse(tried.assignments);
+    for (const vn_ExprAssignment &made : tried.assignments) {
+        VN_AttributeValue number = vn_exprFloat(0);
+        VN_modelGetParam(made.fcvType, &model, nullptr, &number, made.coordSys);
+        VN_exprErrors error = VN_EXPRERR_NONE;
+        number.value.f = takesOff ? valueBefore(made, number.value.f)
+                                  : vn_exprAssigned(made.type, number.value.f, made.value, &error);
+        VN_modelSetParam(made.fcvType, &model, nullptr, &number, made.coordSys);
+    }
+
+    Numbers result = read(tried);
+    for (size_t i = 3; i < result.size(); ++i)
+        result[i] = numbers[i] + (value.shown[i] - value.own[i]) * (takesOff ? -1.0f : 1.0f);
+    return result;
+}
+
+// The user's value from which the formulas lead to what is seen now
+static Numbers ownFor(const vn_ChangedValue &value, Numbers seen)
+{
+    if (value.place && !isGoal(value))
+        return assign(value, seen, modelOf(value)->father, true);
+    if (value.place)
+        for (size_t i = 0; i < seen.size(); ++i)
+            seen[i] -= value.shown[i] - value.own[i];
+    else
+        for (size_t i = value.assignments.size(); i-- > 0;)
+            seen[0] = valueBefore(value.assignments[i], seen[0]);
+    return seen;
+}
+
+// Takes over what was changed since the last evaluation: commands change what is seen, programs the user's value.
+// Returns whether there was a change
+static bool takeEdit(vn_ChangedValue &value)
+{
+    const Numbers now = read(value);
+    if (now == value.shown)
+        return false;
+    if (history::commandIsOpen())
+        value.own = ownFor(value, now);
+    else
+        for (size_t i = 0; i < now.size(); ++i)
+            value.own[i] = now[i] != value.shown[i] ? now[i] : value.own[i];
+    value.shown = now;
+    return true;
+}
+
+// Sets one of the record's two states. It is read again, since parameters may round or limit what they get, which isn't
+// to be taken for an edit.
+static void set(const vn_ChangedValue &value, Numbers &state)
+{
+    write(value, state);
+    state = read(value);
+}
+
+static void setOwn(vn_ChangedValue &value)
+{
+    takeEdit(value);
+    if (value.shown != value.own)
+        set(value, value.own);
+}
+
+// Numbers that were set instead of the user's stay as they are until the next evaluation.
+static void setShown(vn_ChangedValue &value)
 {
     const Numbers now = read(value);
     for (size_t i = 0; i < now.size(); ++i)
-        if (now[i] != from[i])
-            from[i] = to[i] = now[i];
-    if (now != to)
-        write(value, to);
+        if (now[i] != value.own[i])
+            value.own[i] = value.shown[i] = now[i];
+    if (now != value.shown)
+        set(value, value.shown);
 }
 
 // ---- While the scene is evaluated
 
-static vn_ChangedValues &changedValues()
+static vn_ChangedValues &changedValues(VN_ElemDict *dict = vn_currentDict())
 {
-    return vn_savedState(vn_currentDict()).changedValues;
+    return vn_savedState(dict).changedValues;
 }
 
-vn_ChangedValue *vn_exprChangedValue(const VN_UpdNode &node, const vn_Parameter &parameter, bool adds)
+vn_ChangedValue *vn_exprChangedValue(VN_ElemDict *dict, const VN_UpdNode &node, const vn_Parameter &parameter,
+                                     bool adds)
 {
     const auto *data = static_cast<const VN_ExprRelData *>(node.data);
     const int place = placeOf(node.chapter, data->fcvType);
     if (!adds && !(place && parameter.coordSys == QLN_COORDSYS_GLOBAL))
         return nullptr;
     const VN_FcvAccessInfo access = place ? VN_FcvAccessInfo() : data->access;
-    vn_ChangedValue &value = changedValues()[{node.object, place ? place : data->fcvType, access.first,
-                                              access.second, data->customName ? data->customName : ""}];
+    vn_ChangedValue &value = changedValues(dict)[{node.object, place ? place : data->fcvType, access.first,
+                                                  access.second, data->customName ? data->customName : ""}];
     value.chapter = node.chapter;
     value.element = node.element;
     value.place = place;
@@ -144,10 +236,11 @@ static vn_ChangedValue *changedNowBy(const VN_UpdNode &node)
 // The values that nodes change, with sons before their fathers. Collected first, since writing a value may sort the
 // list again.
 static std::vector<vn_ChangedValue *> valuesOf(const VN_UpdList *list,
-                                               vn_ChangedValue *(*ofNode)(const VN_UpdNode &))
+                                               vn_ChangedValue *(*ofNode)(const VN_UpdNode &),
+                                               VN_ElemDict *dict = vn_currentDict())
 {
     std::vector<vn_ChangedValue *> changed;
-    if (list && vn_currentDict() && !changedValues().empty()) // most scenes have none, and save the loop
+    if (list && dict && !changedValues(dict).empty()) // most scenes have none, and save the loop
         for (int i = list->count; i-- > 0;)
             if (vn_ChangedValue *value = ofNode(list->nodes[i]))
                 changed.push_back(value);
@@ -158,7 +251,7 @@ static std::vector<vn_ChangedValue *> valuesOf(const VN_UpdList *list,
 static void takeBack(vn_ChangedValue &value)
 {
     if (value.state == vn_ChangedValue::SHOWN)
-        exchange(value, value.shown, value.own);
+        setOwn(value);
     if (std::exchange(value.state, vn_ChangedValue::EVALUATED) != vn_ChangedValue::EVALUATED && value.place &&
         !isGoal(value))
         VN_modelUpdateSonState(modelOf(value)->father, modelOf(value), 0);
@@ -192,15 +285,25 @@ void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN
     if (value.state != vn_ChangedValue::SHOWN) { // else another formula has changed it in this evaluation
         value.own = read(value);
         value.isSum = false;
+        value.assignments.clear();
     }
-    value.isSum |= program->adds;
+    const bool adds = program->adds; // the run may make the program anew
+    value.isSum |= adds;
     value.state = vn_ChangedValue::SHOWN;
     __VN_Model *end = isGoal(value) ? modelOf(value) : nullptr; // formulas read the goal as position
     const VN_Vector place = end ? std::exchange(end->gtrs, vn_goalOf(end)) : VN_Vector();
-    vn_exprRun(program, moment, error);
+    vn_ExprAssignment made = {};
+    vn_exprRun(program, moment, error, &made);
     if (end)
         end->gtrs = place;
     value.shown = read(value);
+    if (made.fcvType) {
+        if (adds && made.type == VN_EXPNODE_ASSIGN) { // "= ball.etrny + 1" for the ball itself
+            made.type = VN_EXPNODE_ADD_ASSIGN;
+            made.value -= made.former;
+        }
+        value.assignments.push_back(made);
+    }
 }
 
 // ---- Outside of evaluations
@@ -215,19 +318,19 @@ static vn_ChangedValue valueOf(__VN_Elem *elem, const vn_ChangedValues::value_ty
     return value;
 }
 
-void vn_exprForgetOthers(VN_UpdList *list)
+void vn_exprForgetOthers(VN_ElemDict *dict)
 {
-    std::vector<vn_ChangedValue *> changed = valuesOf(list, changedBy);
+    std::vector<vn_ChangedValue *> changed = valuesOf(&dict->updList, changedBy, dict);
     std::ranges::sort(changed);
     std::unordered_set<__VN_Model *> left; // no other node may move them any more
-    std::erase_if(changedValues(), [&](auto &known) {
+    std::erase_if(changedValues(dict), [&](auto &known) {
         if (std::ranges::binary_search(changed, &known.second))
             return false;
-        __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), known.second.chapter, known.second.element);
+        __VN_Elem *elem = vn_elemdictLiveElem(dict, known.second.chapter, known.second.element);
         if (elem && elem->data == std::get<0>(known.first)) {
             vn_ChangedValue last = valueOf(elem, known);
             if (last.state == vn_ChangedValue::SHOWN)
-                exchange(last, last.shown, last.own);
+                setOwn(last);
             if (last.place)
                 left.insert(modelOf(last));
         }
@@ -242,29 +345,15 @@ void vn_exprForgetOthers(VN_UpdList *list)
     }
 }
 
-// Sets all values from one state to another. Sorting first drops those whose formulas or elements were deleted.
-static void turnAll(VN_ElemDict *dict, int32_t from, int32_t to)
+// Until the next sorting, the record may also be a new one at the address of one that was deleted.
+static bool isDriven(const vn_ChangedValue &value, const void *record)
 {
-    if (!dict || dict != vn_currentDict() || changedValues().empty() || // the scene may have been deleted
-        !VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
-        return;
-    for (auto &[key, value] : changedValues())
-        if (value.state == from) {
-            const bool isShown = std::exchange(value.state, to) == vn_ChangedValue::SHOWN;
-            exchange(value, isShown ? value.shown : value.own, isShown ? value.own : value.shown);
-        }
-}
-
-vn_UsersValues::vn_UsersValues(VN_ElemDict *of) : dict(of)
-{
-    static int32_t last = vn_ChangedValue::SHOWN;
-    number = ++last;
-    turnAll(dict, vn_ChangedValue::SHOWN, number);
-}
-
-vn_UsersValues::~vn_UsersValues()
-{
-    turnAll(dict, number, vn_ChangedValue::SHOWN);
+    const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), value.chapter, value.element);
+    if (elem && elem->data.object == record)
+        for (const VN_ARelation &relation : vn_relations(elem->forward))
+            if (relation.id == VN_REL_EXPRESSION_LINK)
+                return true;
+    return false;
 }
 
 template <class Visit>
@@ -273,28 +362,41 @@ static void eachOf(const void *record, Visit visit)
     vn_ChangedValues &all = changedValues();
     for (auto known = all.lower_bound({record, 0, 0, 0, ""});
          known != all.end() && std::get<0>(known->first) == record; ++known)
-        visit(*known);
+        if (isDriven(known->second, record))
+            visit(*known);
 }
 
-static void exchangePlacement(const __VN_Model *model, Numbers vn_ChangedValue::*from,
-                              Numbers vn_ChangedValue::*to)
+static void turn(vn_ChangedValue &value, int32_t from, int32_t to)
 {
-    if (model && vn_currentDict())
-        eachOf(model, [=](auto &known) {
-            vn_ChangedValue &value = known.second;
-            if (value.state > vn_ChangedValue::SHOWN && !isGoal(value))
-                exchange(value, value.*from, value.*to);
-        });
+    if (value.state != from)
+        return;
+    value.state = to;
+    to == vn_ChangedValue::SHOWN ? setShown(value) : setOwn(value);
 }
 
-vn_ShownPlacement::vn_ShownPlacement(__VN_Model *of) : model(of)
+// Sets values from one state to another. record: null for all; sorting then first drops those whose formulas or
+// elements were deleted.
+static void turnAll(VN_ElemDict *dict, const void *record, int32_t from, int32_t to)
 {
-    exchangePlacement(model, &vn_ChangedValue::own, &vn_ChangedValue::shown);
+    if (!dict || dict != vn_currentDict() || changedValues().empty()) // the scene may have been deleted
+        return;
+    if (record)
+        eachOf(record, [=](auto &known) { turn(known.second, from, to); });
+    else if (VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
+        for (auto &[key, value] : changedValues())
+            turn(value, from, to);
 }
 
-vn_ShownPlacement::~vn_ShownPlacement()
+vn_UsersValues::vn_UsersValues(VN_ElemDict *of, const void *ofRecord) : dict(of), record(ofRecord)
 {
-    exchangePlacement(model, &vn_ChangedValue::shown, &vn_ChangedValue::own);
+    static int32_t last = vn_ChangedValue::SHOWN;
+    number = ++last;
+    turnAll(dict, record, vn_ChangedValue::SHOWN, number);
+}
+
+vn_UsersValues::~vn_UsersValues()
+{
+    turnAll(dict, record, number, vn_ChangedValue::SHOWN);
 }
 
 template <class Visit>
@@ -310,7 +412,7 @@ void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
 {
     eachShownOf(source, [=](const auto &known) {
         vn_ChangedValue value = valueOf(copy, known);
-        exchange(value, value.shown, value.own);
+        setOwn(value);
     });
 }
 
@@ -337,4 +439,62 @@ VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessI
                 vn_axis(added, axis) = unit * (value.shown[size_t(i)] - value.own[size_t(i)]);
     });
     return added;
+}
+
+// ---- Edits of placements
+
+// Visits the placements of a model. During an evaluation there are none, since it starts again from the user's values.
+template <class Visit>
+static void eachPlacement(const __VN_Model *model, Visit visit)
+{
+    if (vn_currentDict() && !changedValues().empty() && !vn_isEvaluating())
+        eachOf(model, [&](auto &known) {
+            if (known.second.place && !isGoal(known.second))
+                visit(known.second);
+        });
+}
+
+bool vn_exprShowEdited(__VN_Model *model)
+{
+    bool isEdited = false;
+    eachPlacement(model, [&](vn_ChangedValue &value) {
+        if (value.state != vn_ChangedValue::SHOWN || !takeEdit(value))
+            return;
+        value.shown = assign(value, value.own, model->father, false);
+        write(value, value.shown);
+        isEdited = true;
+    });
+    return isEdited;
+}
+
+vn_ShownPlacement::vn_ShownPlacement(__VN_Model *of) : vn_ShownPlacement(of, of->father) {}
+
+vn_ShownPlacement::vn_ShownPlacement(__VN_Model *of, __VN_Model *newFather) : model(of), father(newFather)
+{
+    if (history::commandIsOpen())
+        return;
+    if (vn_exprShowEdited(model))
+        vn_modelUpdateBranch(model->father, model);
+    eachPlacement(model, [this](vn_ChangedValue &value) {
+        if (value.state == vn_ChangedValue::SHOWN) {
+            value.state = vn_ChangedValue::EDITED;
+            hasBegun = true;
+        }
+    });
+}
+
+vn_ShownPlacement::~vn_ShownPlacement()
+{
+    if (!hasBegun)
+        return;
+    eachPlacement(model, [this](vn_ChangedValue &value) {
+        if (value.state != vn_ChangedValue::EDITED)
+            return;
+        value.state = vn_ChangedValue::SHOWN;
+        const Numbers now = read(value);
+        if (now == value.shown)
+            return; // computing would only add rounding errors
+        value.own = assign(value, now, father, true);
+        value.shown = now;
+    });
 }

@@ -6,14 +6,23 @@
 #include <map>
 #include <string>
 #include <tuple>
+#include <vector>
 
 #include "core/anim/access_info.h"
 
 enum VN_exprErrors : int32_t;
 struct vn_ExprMoment;
 struct vn_ExprProgram;
-struct VN_UpdList;
+struct VN_ElemDict;
 struct VN_UpdNode;
+
+// An assignment as a formula has carried it out
+struct vn_ExprAssignment {
+    int32_t fcvType, coordSys;
+    int32_t type; // VN_ExpNodeTypes
+    float former; // value of the parameter before
+    float value;  // of the formula's right side
+};
 
 // Values that formulas change instead of replacing them. "+=" and similar assignments start from the user's value,
 // since otherwise each evaluation would add once more. Formulas that set one axis of a position in the world also start
@@ -21,9 +30,9 @@ struct VN_UpdNode;
 // share a record. Before an evaluation, each value that is still as the last evaluation left it gets the user's value
 // again, and then each formula changes what it finds.
 struct vn_ChangedValue {
-    // `state`: the evaluated value is set; or an evaluation is under way. Any other number: a vn_UsersValues has set
-    // the user's value
-    static constexpr int32_t SHOWN = 0, EVALUATED = -1;
+    // `state`: the evaluated value is set; or an evaluation is under way; or a vn_ShownPlacement lets a program change
+    // what is seen. Any other number: a vn_UsersValues has set the user's value
+    static constexpr int32_t SHOWN = 0, EVALUATED = -1, EDITED = -2;
 
     int32_t chapter, element;
     int32_t place; // f-curve type of the placement's X; 0: a single value
@@ -32,6 +41,7 @@ struct vn_ChangedValue {
     bool isSum = false; // at least one formula adds to it
     // For a placement, all values that a formula for one component may change
     std::array<float, 8> own = {}, shown = {};
+    std::vector<vn_ExprAssignment> assignments; // that led from `own` to `shown`
 };
 
 // object, type, index and cluster, name of an effect's value
@@ -39,8 +49,9 @@ using vn_ChangedValueKey = std::tuple<const void *, int32_t, int32_t, int32_t, s
 using vn_ChangedValues = std::map<vn_ChangedValueKey, vn_ChangedValue>;
 
 // The value from which a node's formula starts; null: the formula doesn't depend on it
-vn_ChangedValue *vn_exprChangedValue(const VN_UpdNode &node, const vn_Parameter &parameter, bool adds);
+vn_ChangedValue *vn_exprChangedValue(VN_ElemDict *dict, const VN_UpdNode &node, const vn_Parameter &parameter,
+                                     bool adds);
 void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error);
 
 // To be called after the whole scene was sorted: values that no formula changes any more keep the user's value
-void vn_exprForgetOthers(VN_UpdList *list);
+void vn_exprForgetOthers(VN_ElemDict *dict);

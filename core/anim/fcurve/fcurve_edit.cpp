@@ -26,17 +26,6 @@ static bool hasKeys(const fcurve *fcv)
     return fcv && fcv->keys && fcv->nbKeys > 0;
 }
 
-struct KeySpan {
-    VN_Fcvkey *first, *last;
-    VN_Fcvkey *begin() const { return first; }
-    VN_Fcvkey *end() const { return last; }
-};
-
-static KeySpan keysOf(fcurve *fcv)
-{
-    return {fcv->keys, fcv->keys + fcv->nbKeys};
-}
-
 static bool hasUserSlopes(const VN_Fcvkey &key)
 {
     return key.slopeFlags & VN_SLOPE_SET_BY_USER;
@@ -83,9 +72,10 @@ void VN_fcvConvertAngleUnitToDegree(fcurve *fcv)
     if (!fcv || !std::binary_search(std::begin(angles), std::end(angles), fcv->type))
         return;
 
-    for (VN_Fcvkey &key : keysOf(fcv))
+    vn_eachKey(fcv, [](VN_Fcvkey &key) {
         for (float *number : {&key.value, &key.leftSlope, &key.rightSlope})
             *number = float(*number * 57.29577951308232);
+    });
 }
 
 float vn_fcurveDuration(const fcurve *fcv)
@@ -109,14 +99,13 @@ static int retimeRange(fcurve *fcv, float from, float to, int structOnly, Moves 
         return 0;
 
     bool moved = false;
-    for (VN_Fcvkey &key : keysOf(fcv)) {
-        if (key.time > to)
-            break;
-        if (key.time < from || (structOnly && !(key.keyType & VN_KEY_STRUCTURE)) || !moves(key))
-            continue;
+    vn_eachKey(fcv, [&](VN_Fcvkey &key) {
+        if (key.time < from || key.time > to || (structOnly && !(key.keyType & VN_KEY_STRUCTURE)) ||
+            !moves(key))
+            return;
         key.time = newTime(key.time);
         moved = true;
-    }
+    });
 
     if (moved)
         VN_fcurveSortKeys(fcv);
@@ -142,15 +131,14 @@ int vn_fcvSetKeysOnFrames(fcurve *fcv, float from, float to)
     if (!fcv || !fcv->keys)
         return 0;
 
-    const VN_Fcvkey *previous = nullptr;
-    for (VN_Fcvkey &key : keysOf(fcv)) {
-        if (key.time >= from && key.time <= to) {
+    vn_eachKey(fcv, [=](VN_Fcvkey &key) {
+        if (key.time >= from && key.time <= to)
             key.time = VN_frameToSec(VN_fkeyFrame(&key));
-            if (previous && previous->time == key.time)
-                VN_statusDisplayMessage("Keys set to same frame", VN_SEVERITY_WARNING);
-        }
-        previous = &key;
-    }
+    });
+    const VN_Fcvkey *end = fcv->keys + fcv->nbKeys;
+    if (std::adjacent_find<const VN_Fcvkey *>(
+            fcv->keys, end, [](const VN_Fcvkey &a, const VN_Fcvkey &b) { return a.time == b.time; }) != end)
+        VN_statusDisplayMessage("Keys set to same frame", VN_SEVERITY_WARNING);
     return 1;
 }
 
@@ -184,9 +172,10 @@ fcurve *VN_fcurveOffset(fcurve *fcv, float offset)
     if (!hasKeys(fcv))
         return nullptr;
 
-    for (VN_Fcvkey &key : keysOf(fcv))
+    vn_eachKey(fcv, [=](VN_Fcvkey &key) {
         if (!isLocked(key))
             key.time += offset;
+    });
     VN_fcurveSortKeys(fcv);
     return fcv;
 }
@@ -198,12 +187,12 @@ fcurve *vn_fcurveScale(fcurve *fcv, float factor)
     if (isOne(factor))
         return fcv;
 
-    for (VN_Fcvkey &key : keysOf(fcv)) {
+    vn_eachKey(fcv, [=](VN_Fcvkey &key) {
         if (isLocked(key))
-            continue;
+            return;
         key.time *= factor;
         stretchSlopes(key, factor);
-    }
+    });
     VN_fcurveSortKeys(fcv);
     return fcv;
 }
@@ -213,11 +202,11 @@ void VN_fcurveScaleOrigin(fcurve *fcv, float factor, float origin)
     if (!hasKeys(fcv))
         return;
 
-    for (VN_Fcvkey &key : keysOf(fcv)) {
+    vn_eachKey(fcv, [=](VN_Fcvkey &key) {
         if (!isLocked(key) && !isPathKey(key))
             key.time = (key.time - origin) * factor + origin;
         stretchSlopes(key, factor);
-    }
+    });
     VN_fcurveSortKeys(fcv);
 }
 
@@ -247,16 +236,14 @@ void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, 
     if (!hasKeys(fcv))
         return;
 
-    const KeySpan displaced = {fcv->displaced, fcv->displaced + fcv->nbDisplaced};
-    for (const KeySpan &keys : {keysOf(fcv), displaced})
-        for (VN_Fcvkey &key : keys) {
-            if (isLocked(key))
-                continue;
+    vn_eachKey(fcv, [=](VN_Fcvkey &key) {
+        if (isLocked(key))
+            return;
 
-            if (key.time >= start && key.time < end)
-                stretchSlopes(key, scale);
-            key.time = vn_timeOffsetAndScale(key.time, start, origin, end, offset, scale);
-        }
+        if (key.time >= start && key.time < end)
+            stretchSlopes(key, scale);
+        key.time = vn_timeOffsetAndScale(key.time, start, origin, end, offset, scale);
+    });
     VN_fcurveSortKeys(fcv);
 }
 
@@ -279,9 +266,10 @@ void vn_fcurveIncValueAbove(fcurve *fcv, float threshold, float amount)
     if (!hasKeys(fcv))
         return;
 
-    for (VN_Fcvkey &key : keysOf(fcv))
+    vn_eachKey(fcv, [=](VN_Fcvkey &key) {
         if (key.value > threshold)
             key.value += amount;
+    });
     VN_fcurveDefaultSlope(fcv);
 }
 
@@ -290,15 +278,15 @@ fcurve *vn_fcurveValScale(fcurve *fcv, float factor, float origin)
     if (!hasKeys(fcv) || isOne(factor))
         return fcv;
 
-    for (VN_Fcvkey &key : keysOf(fcv)) {
+    vn_eachKey(fcv, [=](VN_Fcvkey &key) {
         if (isPathKey(key))
-            continue;
+            return;
         key.value = origin + (key.value - origin) * factor;
         if (hasUserSlopes(key)) {
             key.leftSlope *= factor;
             key.rightSlope *= factor;
         }
-    }
+    });
     VN_fcurveDefaultSlope(fcv);
     return fcv;
 }

@@ -66,8 +66,9 @@ fcurve *vn_fcurveRemoveKeyRange(fcurve *fcv, int first, int last, int structOnly
 void VN_fcurveRemoveAllKeys(fcurve *fcv)
 {
     free(fcv->keys);
-    fcv->keys = nullptr;
-    fcv->nbKeys = 0;
+    free(fcv->displaced);
+    fcv->keys = fcv->displaced = nullptr;
+    fcv->nbKeys = fcv->nbDisplaced = 0;
     VN_fastSetDirty(nullptr, -1, 1);
 }
 
@@ -97,6 +98,11 @@ fcurve *VN_fcurveRemoveKeyBetweenTimes(fcurve *fcv, int start, float from, float
 
     if (end > first)
         vn_fcurveRemoveKeyRange(fcv, first + 1, end, structOnly);
+    const auto isRemoved = [=](const VN_Fcvkey &key) {
+        return key.time > from && key.time < to && (!structOnly || isStructureKey(key));
+    };
+    fcv->nbDisplaced = int32_t(std::remove_if(fcv->displaced, fcv->displaced + fcv->nbDisplaced, isRemoved) -
+                               fcv->displaced);
     return fcv;
 }
 

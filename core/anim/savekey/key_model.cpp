@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
@@ -165,6 +166,7 @@ void vn_keyPlacement(__VN_Model *model, int attribute)
     if (!model || !VN_edGetElemFromModel(model, nullptr) || !mayKey(model, attribute))
         return;
 
+    const vn_UsersValues users(vn_currentDict(), model);
     vn_modelMarkChanged(model, changeOf(attribute));
     VN_Vector place = vn_placementInKeys(model, attribute);
     for (int axis = 0; axis < 3; ++axis)

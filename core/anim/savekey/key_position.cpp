@@ -2,6 +2,7 @@
 // translation, never both.
 
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
@@ -126,6 +127,7 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
     if (!item)
         return nullptr;
 
+    const vn_UsersValues users(vn_currentDict(), record);
     if (!*item.path) {
         __VN_Model *made = VN_pathNew(VN_SPLINETYPE_CARDINAL);
         if (!made)

@@ -106,10 +106,11 @@ void vn_restTakeBack(VN_UpdList *list, float time)
     }
 }
 
-void vn_restForgetOthers(VN_UpdList *list)
+void vn_restForgetOthers(VN_ElemDict *dict)
 {
-    std::erase_if(vn_savedState(vn_currentDict()).rests, [=](const auto &rest) {
-        return !VN_edFindUpdateNode(list, const_cast<__VN_Model *>(rest.first), VN_REL_BOUND_PLANE, nullptr);
+    std::erase_if(vn_savedState(dict).rests, [=](const auto &rest) {
+        return !VN_edFindUpdateNode(&dict->updList, const_cast<__VN_Model *>(rest.first), VN_REL_BOUND_PLANE,
+                                    nullptr);
     });
 }
 

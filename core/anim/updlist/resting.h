@@ -48,7 +48,7 @@ void vn_restNote(const VN_UpdNode &node);
 
 // To be called after the whole scene was sorted. Models that no longer have a plane stay where they are. Their records
 // are dropped, since another model may get the same address
-void vn_restForgetOthers(VN_UpdList *list);
+void vn_restForgetOthers(VN_ElemDict *dict);
 
 // The translation that the user gave the model. It is saved with the scene, so that frames are the same after a load
 VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model);

@@ -155,6 +155,11 @@ float vn_evaluatedTime()
     return RunningList::time();
 }
 
+bool vn_isEvaluating()
+{
+    return RunningList::isRunning() || VN_glbAnim.constraintUpdating;
+}
+
 static float frameDuration()
 {
     return float(1.0 / VN_frameRate);

@@ -386,8 +386,11 @@ class Sort
         const int place = list->count;
         const bool added = vn_updlistAddNode(list, visit.chapter, visit.elem->index, visit.elem, relation,
                                              withData, group, nbInputs, inputs);
-        if (list->count > place)
+        if (list->count > place) {
             list->nodes[place].visit = visit.number;
+            if (relation == VN_REL_EXPRESSION_LINK)
+                vn_exprBindNode(dict, &list->nodes[place]);
+        }
         return added;
     }
 
@@ -592,8 +595,8 @@ int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list
     finish(dict, list, walkOnly);
     if (!walkOnly && !selectedOnly) {
         vn_updlistIndex(list)->visits = std::move(visits);
-        vn_restForgetOthers(list);
-        vn_exprForgetOthers(list);
+        vn_restForgetOthers(dict);
+        vn_exprForgetOthers(dict);
     }
     return 1;
 }

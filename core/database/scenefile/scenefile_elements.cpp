@@ -15,6 +15,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/expression.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
@@ -562,6 +563,7 @@ void vn_tellSaveFailure(int reason)
 static int saveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter, int *ask,
                         SceneSteps *scene)
 {
+    const vn_UsersValues users(dict);
     Save save = {dict, db, selectedOnly != 0, backup != 0, chapter, ask, std::nullopt};
     save.scene = scene;
     const Outcome outcome = saveAll(save);

@@ -5,10 +5,12 @@
 #include <cmath>
 
 #include "core/anim/always_evaluated.h"
+#include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/metaball.h"
@@ -230,6 +232,7 @@ void VN_metaballSaveInternalParameters(VN_Metaball *ball, int frame)
     const int frameBefore = VN_frameCurrent;
     VN_frameCurrent = frame;
     __VN_Elem *elem = VN_edGetElemFromModel(ball->owner, nullptr);
+    const vn_UsersValues users(vn_currentDict(), ball->owner);
     vn_keyParameter(elem, ball->owner, VN_FCV_METABALL_WEIGHT, float(ball->weight));
     for (int axis = 0; axis < 3; ++axis)
         vn_keyParameter(elem, ball->owner, VN_FCV_METABALL_FIELD1 + axis, float(ball->exponents[axis]));

@@ -9,6 +9,8 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/expression.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/fitting.h"
@@ -267,9 +269,10 @@ struct Saved {
 class Deformers : public State
 {
   public:
-    explicit Deformers(const __VN_GrafNode *node)
-        : object(node), saved(std::make_unique<Saved>(vn_grafnodeModel(node)))
+    explicit Deformers(const __VN_GrafNode *node) : object(node)
     {
+        const vn_UsersValues users(vn_currentDict(), node->data);
+        saved = std::make_unique<Saved>(vn_grafnodeModel(node));
     }
 
     bool isIdle() const override

@@ -12,6 +12,8 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/expression.h"
+#include "core/database/elemdict.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/weights_copy.h"
@@ -493,7 +495,11 @@ class MovedPoints : public State
 class Ball : public State
 {
   public:
-    Ball(const __VN_GrafNode *node) : object(node), saved(*ballOf(static_cast<__VN_Model *>(node->data))) {}
+    Ball(const __VN_GrafNode *node) : object(node)
+    {
+        const vn_UsersValues users(vn_currentDict(), node->data);
+        saved = *ballOf(static_cast<__VN_Model *>(node->data));
+    }
 
     bool isIdle() const override
     {

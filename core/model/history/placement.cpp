@@ -6,6 +6,8 @@
 #include <optional>
 #include <vector>
 
+#include "core/anim/expression.h"
+#include "core/database/elemdict.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/follow_points.h"
@@ -23,8 +25,11 @@
 using namespace history;
 
 Placement::Placement(const __VN_Model *model)
-    : scaling(model->scal), angles(model->vrot), translation(model->trans)
 {
+    const vn_UsersValues users(vn_currentDict(), model);
+    scaling = model->scal;
+    angles = model->vrot;
+    translation = model->trans;
     std::copy_n(model->pathParam, 2, turns);
     std::copy_n(model->cComp, 2, shear);
     VN_matrixCopy(model->mrot, rotation);
@@ -158,8 +163,10 @@ class TextureTurns : public State
     void add(__VN_LclMap *texture)
     {
         for (; texture; texture = texture->next)
-            if (const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D))
+            if (const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D)) {
+                const vn_UsersValues users(vn_currentDict(), texture);
                 turns.emplace_back(Object(node), texture->rot);
+            }
     }
 
     std::vector<std::pair<Object, VN_Vector>> turns;
@@ -209,6 +216,7 @@ class Deformation : public State
   public:
     Deformation(const __VN_GrafNode *node, int ofBranch) : object(node), branch(ofBranch)
     {
+        const vn_UsersValues users(vn_currentDict(), node->data);
         const auto *fitting = Settings::of(static_cast<__VN_Model *>(node->data), branch);
         saved.scaling = fitting->scaling;
         saved.rotation = fitting->rotation;

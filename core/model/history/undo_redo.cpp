@@ -151,8 +151,10 @@ int VN_historyUndoRedo(int redo)
 {
     vn_historyNextStep(); // an open command's changes so far become a step, which is undone first
     const int replayed = replayNext(redo);
-    if (commandIsOpen())
+    if (commandIsOpen()) {
+        const vn_UsersValues users(vn_currentDict());
         copySettingsBefore();
+    }
     return replayed;
 }
 

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "core/anim/attribute_value.h"
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
@@ -175,7 +176,11 @@ template <class Record>
 class Settings : public State
 {
   public:
-    explicit Settings(const __VN_GrafNode *node) : object(node), saved(*static_cast<Record *>(node->data)) {}
+    explicit Settings(const __VN_GrafNode *node) : object(node)
+    {
+        const vn_UsersValues users(vn_currentDict(), node->data);
+        saved = *static_cast<Record *>(node->data);
+    }
 
     bool isIdle() const override
     {
@@ -260,7 +265,11 @@ class CameraView : public Settings<VN_Camera>
 class LightSettings : public Settings<light>
 {
   public:
-    explicit LightSettings(const __VN_GrafNode *node) : Settings(node), sun(sunOf(node)) {}
+    explicit LightSettings(const __VN_GrafNode *node) : Settings(node)
+    {
+        const vn_UsersValues users(vn_currentDict(), node->data);
+        sun = sunOf(node);
+    }
 
     bool isIdle() const override
     {
@@ -308,6 +317,8 @@ class TypedValue : public State
 
     bool read()
     {
+        const __VN_Elem *found = VN_elemdictGetElem(vn_currentDict(), elem.chapter, elem.elem);
+        const vn_UsersValues users(vn_currentDict(), found ? found->data.object : nullptr);
         value = {};
         if (VN_edElementAttValueGet(&elem, &index, &value) != 1)
             return false;

@@ -7,6 +7,8 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/expression.h"
+#include "core/database/elemdict.h"
 #include "core/deform/wave.h"
 #include "core/deform/wave/wave_text.h"
 #include "core/model/current_scene.h"
@@ -92,6 +94,7 @@ class WavePlacement : public State
   public:
     WavePlacement(const __VN_GrafNode *node) : object(node)
     {
+        const vn_UsersValues users(vn_currentDict(), node->data);
         VN_modelState(iconOf(node), &scaling, &rotation, &translation);
     }
 

@@ -23,7 +23,7 @@ static void carryTextures(__VN_Model *model)
 
 static void freezePlacement(__VN_Model *model, bool withSubtree)
 {
-    const vn_ShownPlacement shown(model);
+    vn_exprShowEdited(model);
     carryTextures(model);
     VN_modelCompensateMatrix(model, VN_SELECT_NODE, 1);
     if (withSubtree)

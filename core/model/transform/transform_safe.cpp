@@ -1,6 +1,7 @@
 // Transformations that also update chains, their goals and metaball systems, and the check whether a model may be
 // transformed. The caller checks first and reports a refusal.
 
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -162,6 +163,7 @@ void VN_modelSafeAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode
     if (!model || !v)
         return;
 
+    const vn_ShownPlacement shown(model);
     const VN_Vector scaling = vn_scaleTimes(*v, model->scal);
     VN_modelSafeSetScaling(model, &scaling, 1, mode, centre);
 }
@@ -192,6 +194,7 @@ void VN_modelSafeAddRotation(__VN_Model *model, const VN_Vector *v, int local, V
     if (!model || !v)
         return;
 
+    const vn_ShownPlacement shown(model);
     float rotation[4][4], back[4][4];
     VN_matrixXyzRotation(v, rotation);
     if (local) {
@@ -239,6 +242,7 @@ void VN_modelSafeAddTranslation(__VN_Model *model, const VN_Vector *v, int local
     if (!model || !v)
         return;
 
+    const vn_ShownPlacement shown(model);
     VN_Vector point = *v;
     if (local)
         VN_vectorMultiplyMatrix(v, model->grot, &point, 1);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
 #include <optional>
 #include <vector>
 
@@ -331,8 +332,12 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
     VN_matrixCopy(model->gmat, before);
     const auto former = placeInWorld(model);
     std::optional<vn_FramesStay> frames;
-    if (mode == VN_SELECT_NODE)
+    std::deque<vn_ShownPlacement> sons;
+    if (mode == VN_SELECT_NODE) {
         frames.emplace(model, vn_FramesStay::STAY);
+        for (__VN_Model *son = model->son; son; son = son->brother)
+            sons.emplace_back(son);
+    }
     VN_modelUpdateSonState(model->father, model, 0);
     if (placeInWorld(model) == former)
         return; // nothing has moved, and computing would only add rounding errors
@@ -369,7 +374,8 @@ void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compens
 
 void vn_modelEndEdit(__VN_Model *model, VN_SelectMode mode, int compensate, bool isFollowed)
 {
-    const vn_ShownPlacement shown(mode == VN_SELECT_NODE || compensate ? model : nullptr);
+    if (mode == VN_SELECT_NODE || compensate)
+        vn_exprShowEdited(model);
     if (!isFollowed)
         VN_modelCompensateMatrix(model, mode, compensate);
     vn_modelUpdateBranch(model->father, model);
@@ -379,6 +385,7 @@ void vn_modelEndEdit(__VN_Model *model, VN_SelectMode mode, int compensate, bool
 
 void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
 {
+    const vn_ShownPlacement shown(model, father);
     VN_Vector scaling = father->gscl, angles = father->vrot, translation;
     float turn[4][4], back[4][4];
     if (classicScaling()) {
@@ -404,6 +411,7 @@ void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
 
 void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
 {
+    const vn_ShownPlacement shown(model, nullptr);
     const VN_Vector former = model->trans;
     if (classicScaling()) {
         VN_matrixExtractTransformations(model->gmat, &model->scal, &model->vrot, &model->trans);

@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "core/anim/element_anim/element_relations.h"
-#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
 #include "core/construction/surface_frame.h"
@@ -542,8 +541,6 @@ static void transformObjects(ObjectTransform pass)
         vn_runPasses(
             pass, [&] { save(pass, list); },
             [&] {
-                if (pass.constrains) // formulas add to the values again
-                    vn_exprTakeBack(&vn_currentDict()->localUpdList);
                 for (__VN_GrafNode *node : vn_nodes(list))
                     if (takesPart(node) && !obstacle(pass, node))
                         transformNode(pass, list, node);

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <math.h>
 #include <stdlib.h>
+#include <utility>
 #include <vector>
 
 #include "core/database/playctrl.h"
@@ -11,6 +12,7 @@
 #include "core/dialog/dialog.h"
 #include "core/model/graflist/gprops.h"
 #include "core/opensyst/custom_dialog.h"
+#include "editor/dopesheet/keys.h"
 #include "tests/anim/curve_fixture.h"
 #include "tests/editor/dialog_user.h"
 
@@ -423,6 +425,36 @@ TEST_F(CurveTest, AStretchedRangeTakesTheRestAlong)
         EXPECT_TRUE(isfinite(VN_fcurveValue(fcv, time, 1)));
     for (const VN_Fcvkey *key = fcv->keys; key != fcv->keys + 3; ++key)
         EXPECT_TRUE(isfinite(key->leftSlope) && isfinite(key->rightSlope));
+}
+
+// They come back when the simulation is cleared.
+TEST_F(CurveTest, KeysThatSimulatedOnesHaveDisplacedAreEditedWithTheOthers)
+{
+    VN_glbAnim.dopeSnapKeys = 0;
+    const std::pair<const char *, void (*)(fcurve *)> edits[] = {
+        {"offset", [](fcurve *f) { VN_fcurveOffset(f, 0.25f); }},
+        {"scale", [](fcurve *f) { vn_fcurveScale(f, 1.5f); }},
+        {"scale about", [](fcurve *f) { VN_fcurveScaleOrigin(f, 2, 0.5f); }},
+        {"scale a range", [](fcurve *f) { vn_fcvScaleKeyTime(f, 1.5f, 1, 9, 1.5f, 0); }},
+        {"move a range", [](fcurve *f) { VN_fcvMoveKeyTime(f, 1.5f, 9, 2, 0); }},
+        {"move in the dope sheet", [](fcurve *f) { vn_dopeMoveLaterKeys(f, 1.5f, 2); }},
+        {"set on frames", [](fcurve *f) { vn_fcvSetKeysOnFrames(f, 0, 9); }},
+        {"values", [](fcurve *f) { vn_fcurveValScale(f, 3, 1); }},
+        {"remove a range", [](fcurve *f) { VN_fcurveRemoveKeyBetweenTimes(f, 0, 1.5f, 9, 0); }},
+        {"remove all", VN_fcurveRemoveAllKeys},
+    };
+    for (const auto &[what, edit] : edits) {
+        reset(VN_FCV_MODEL_TRANSLATION_X);
+        for (const float time : {1.01f, 2.01f, 3.01f})
+            add(time, time, VN_INTERP_LINEAR);
+        ASSERT_TRUE(vn_fcurveAddDisplaced(fcv, fcv->keys, 3));
+        edit(fcv);
+        ASSERT_EQ(fcv->nbKeys, fcv->nbDisplaced) << what;
+        for (int i = 0; i < fcv->nbKeys; ++i) {
+            EXPECT_EQ(fcv->keys[i].time, fcv->displaced[i].time) << what;
+            EXPECT_EQ(fcv->keys[i].value, fcv->displaced[i].value) << what;
+        }
+    }
 }
 
 TEST_F(CurveTest, FramesAreInsertedAndTakenOutAtSteps)

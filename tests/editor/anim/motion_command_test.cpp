@@ -8,6 +8,7 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
+#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/geometry/spline.h"
 #include "core/matter/appearance_copy.h"
@@ -24,6 +25,7 @@
 #include "dialogs/plot_confirmation.h"
 #include "dialogs/sequence_offset_and_scale.h"
 #include "editor/anim/dialogs.h"
+#include "editor/anim/key_view.h"
 #include "editor/motion/commands.h"
 #include "editor/motion/paths.h"
 #include "platform/gl/gl.h"
@@ -151,6 +153,33 @@ TEST_F(MotionCommands, OneUndoTakesBackAllKeysOfACommand)
     VN_historyUndoRedo(1);
     at(1);
     EXPECT_FLOAT_EQ(5, ball->trans.x);
+}
+
+// They go on adding to the values of the keys.
+TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
+{
+    __VN_Model *ball = shown("ball");
+    VN_Camera *camera = VN_procData->camera;
+    __VN_Elem *ofCamera = VN_edGetElemFromCamera(camera, nullptr);
+    for (const std::string &text : {elemOf(ball)->listNode->name + std::string(".etrnx += 3"),
+                                    "CAM " + std::string(ofCamera->listNode->name) + ".cmetnx += 3"}) {
+        VN_Expression *formula = nullptr;
+        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    }
+    at(1);
+    const float ofBall = ball->trans.x, seen = camera->position.x;
+    vn_historyBeginCommand("Save keys");
+    selectOnly(nodeOf(ball));
+    saveKeys(727, 0);
+    VN_savekeyCamera(camera, nodeOf(camera, VN_GRAF_CAMERA)); // as its dialog does
+    vn_historyEndCommand();
+    at(1);
+    EXPECT_FLOAT_EQ(3, ofBall);
+    EXPECT_FLOAT_EQ(ofBall, ball->trans.x);
+    EXPECT_FLOAT_EQ(seen, camera->position.x);
+    VN_edRemoveElemExpressions(dict, elemOf(ball), VN_cid.id[VN_CHAP_MODELS], elemOf(ball)->index);
+    VN_edRemoveElemExpressions(dict, ofCamera, VN_cid.id[VN_CHAP_CAMERAS], ofCamera->index);
 }
 
 TEST_F(MotionCommands, UndoPutsBackKeysThatWereCutAtAFrame)

@@ -190,6 +190,29 @@ TEST_F(ChannelRunTest, LeavesOutWhatFormulasAdd)
     VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
 }
 
+TEST_F(ChannelRunTest, GivesBackWhatTheUserSetBesideAFormula)
+{
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("ball.etrny = CHN dial.a"));
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree("ball.etrny += 3", nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    ball->trans.y = 1;
+    at(5);
+    vn_historyBeginCommand("Channel");
+    {
+        LiveConnections live(*vn_vantChn);
+        ASSERT_TRUE(live.start());
+        vn_vantChn->drivers[0].dofs[0].value = 7;
+        at(5);
+        EXPECT_EQ(10, ball->trans.y);
+    }
+    vn_historyEndCommand();
+    at(5);
+    EXPECT_EQ(4, ball->trans.y);
+    VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
+}
+
 TEST_F(ChannelRunTest, RecordsWhatIsShownWhileTheDeviceIsSilent)
 {
     const struct {

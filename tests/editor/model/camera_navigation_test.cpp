@@ -1,6 +1,11 @@
 #include <cmath>
 #include <optional>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/updlist.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/model/history.h"
 #include "core/system/vector_operators.h"
@@ -88,6 +93,51 @@ TEST_F(Navigation, DolliesAlongItsSight)
     camera->position = {0, 0, 20000}; // in front of a whole site
     drag(VN_dolly, gl::RIGHTMOUSE, 0, -10);
     EXPECT_NEAR(camera->position.z, 19360, 1);
+}
+
+// Commands start from what is seen, and their result is seen afterwards.
+TEST_F(Navigation, MovesACameraThatAFormulaShakes)
+{
+    __VN_Elem *elem = VN_edGetElemFromCamera(camera, nullptr);
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree(("CAM " + std::string(elem->listNode->name) + ".cmetnx += 3").c_str(), nullptr,
+                             0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    const VN_Vector shaken = {3, 0, 10};
+    const auto isSeenAt = [this](const VN_Vector &place) {
+        const bool isThere = near(camera->position, place);
+        VN_sceneFrameUpdate(VN_frameCurrent);
+        return isThere && near(camera->position, place);
+    };
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    ASSERT_TRUE(isSeenAt(shaken));
+    vn_historyBeginCommand("Dolly");
+    EXPECT_TRUE(near(camera->position, shaken));
+    drag(VN_dolly, gl::RIGHTMOUSE, 3, 9);
+    vn_historyEndCommand();
+    EXPECT_TRUE(isSeenAt(shaken + shaken * (9 * 0.32f / length(shaken))));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(isSeenAt(shaken));
+    VN_edRemoveElemExpressions(vn_currentDict(), elem, VN_cid.id[VN_CHAP_CAMERAS], elem->index);
+}
+
+// Angles are stored in radians, and formulas read degrees. Rounding isn't an edit.
+TEST_F(Navigation, RollsACameraThatAFormulaRolls)
+{
+    __VN_Elem *elem = VN_edGetElemFromCamera(camera, nullptr);
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree(("CAM " + std::string(elem->listNode->name) + ".cmroll += 30").c_str(), nullptr,
+                             0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    for (int i = 0; i < 100; ++i) {
+        const float roll = 0.0123f * float(i);
+        vn_historyBeginCommand("Roll");
+        camera->rotation.z = roll;
+        vn_historyEndCommand();
+        ASSERT_NEAR(roll, camera->rotation.z, 1e-5);
+    }
+    VN_edRemoveElemExpressions(vn_currentDict(), elem, VN_cid.id[VN_CHAP_CAMERAS], elem->index);
 }
 
 // The place under the pointer must stay there.

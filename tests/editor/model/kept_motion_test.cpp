@@ -1,5 +1,7 @@
 // Reorganising a scene must not change its film: copies must move like the models that they replace.
 
+#include <algorithm>
+#include <cmath>
 #include <functional>
 #include <utility>
 
@@ -263,6 +265,87 @@ TEST_F(KeptMotion, SonsStayWhenAModelWithAFormulaIsEdited)
         }
     VN_standaloneRenderer = 1; // no questions
     VN_deleteAll();
+    VN_standaloneRenderer = 0;
+}
+
+// Formulas add to the user's values, and commands compute from what is seen. Neither may count for the other, whatever
+// the formula changes and whichever model has it.
+TEST_F(KeptMotion, FormulasStayOutOfTheWayOfEdits)
+{
+    VN_uniqueNameFlag = 1;     // formulas use the names
+    VN_standaloneRenderer = 1; // no questions
+    const VN_Vector none = {}, one = {1, 1, 1}, twice = {2, 2, 2}, place = {1, 7, 3}, back = {-1, -7, -3},
+                    turn = {0, 0, 1};
+    __VN_Model *other = nullptr;
+    const struct {
+        const char *name;
+        bool leavesHub;
+        std::function<void(__VN_Model *)> run;
+    } commands[] = {
+        {"move alone", false, [&](auto *hub) { VN_modelSetTranslation(hub, &place, VN_SELECT_NODE, 0); }},
+        {"turn alone", false, [&](auto *hub) { VN_modelSetRotation(hub, &turn, VN_SELECT_NODE, 0); }},
+        {"scale alone", false, [&](auto *hub) { VN_modelSetScaling(hub, &twice, VN_SELECT_NODE, 0); }},
+        {"freeze", false, VN_modelFreeze},
+        {"cut", true, [&](auto *hub) { VN_modelCut(nodeOf(hub), nullptr); }},
+        {"join another father", true,
+         [&](auto *hub) {
+             VN_modelCut(nodeOf(hub), nullptr);
+             VN_modelSaveHistoryParenting(nodeOf(hub), nodeOf(other), 0);
+             VN_modelCreateParent(nodeOf(other), nodeOf(hub), 0);
+         }},
+        {"move back and forth", true,
+         [&](auto *hub) {
+             VN_modelSafeAddTranslation(hub, &place, 0, VN_SELECT_BRANCH, 0);
+             VN_modelSafeAddTranslation(hub, &back, 0, VN_SELECT_BRANCH, 0);
+         }},
+        {"turn alone while its father is away", false,
+         [&](auto *hub) {
+             VN_modelSafeAddTranslation(hub->father, &place, 0, VN_SELECT_BRANCH, 0);
+             VN_modelSafeAddRotation(hub, &turn, 0, VN_SELECT_NODE, 0);
+             VN_modelSafeAddTranslation(hub->father, &back, 0, VN_SELECT_BRANCH, 0);
+         }},
+        {"turn by 0", true, [&](auto *hub) { VN_modelSafeAddRotation(hub, &none, 0, VN_SELECT_BRANCH, 0); }},
+        {"scale by 1", true, [&](auto *hub) { VN_modelSafeAddScaling(hub, &one, VN_SELECT_NODE, 0); }},
+    };
+    const auto isAt = [](const __VN_Model *model, const float(&former)[4][4]) {
+        return std::equal(&former[0][0], &former[0][0] + 16, &model->gmat[0][0],
+                          [](float a, float b) { return std::fabs(a - b) < 1e-3f; });
+    };
+    for (const char *formula : {".etrny += 3", ".etrny *= 2", ".rotz += 30", ".scalx += 1", ".scalx *= 2",
+                                ".G.etrny += 3", ".G.etrny = 9", ".G.rotz += 30"})
+        for (const auto &command : commands)
+            for (const bool ofHub : {true, false})
+                for (const bool isOpen : {true, false}) { // false: as programs do
+                    const std::string what = (ofHub ? "hub" : "rim") + std::string(formula) + ", " +
+                                             command.name + (isOpen ? "" : " without a command");
+                    __VN_Model *wheel = show("wheel", nullptr, {1, 1, 1}, {0, 0, 0.8f}),
+                               *hub = show("hub", wheel, {1, 2, 3}, {0, 0, 0.1f}),
+                               *rim = show("rim", hub, {0, 1, 0}, {0, 0, 0.2f});
+                    other = show("other", nullptr, {4, 4, 4}, {0, 0, 0.7f});
+                    VN_Expression *expression = nullptr;
+                    VN_genCusExprParsingTree(((ofHub ? hub : rim)->name + std::string(formula)).c_str(),
+                                             nullptr, 0, &expression, 1, nullptr);
+                    ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1))
+                        << VN_expGetParsingErrorMsg();
+                    VN_sceneFrameUpdate(VN_frameCurrent);
+                    float ofHubBefore[4][4], ofRimBefore[4][4];
+                    VN_matrixCopy(hub->gmat, ofHubBefore);
+                    VN_matrixCopy(rim->gmat, ofRimBefore);
+
+                    if (isOpen)
+                        vn_historyBeginCommand("Edit");
+                    command.run(hub);
+                    if (isOpen)
+                        vn_historyEndCommand();
+                    VN_sceneFrameUpdate(VN_frameCurrent);
+                    EXPECT_TRUE(isAt(rim, ofRimBefore)) << what;
+                    EXPECT_TRUE(isAt(hub, ofHubBefore) || !command.leavesHub) << what;
+                    if (VN_historyUndoRedo(0)) {
+                        EXPECT_TRUE(isAt(rim, ofRimBefore) && isAt(hub, ofHubBefore)) << what << " undone";
+                    }
+                    VN_historyDispose();
+                    VN_deleteAll();
+                }
     VN_standaloneRenderer = 0;
 }
 

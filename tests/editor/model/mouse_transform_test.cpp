@@ -855,10 +855,21 @@ TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
     vn_historyBeginCommand("Move");
     move(gl::LEFTMOUSE, 4, 0);
     vn_historyEndCommand();
-    VN_glbAnim.confirmKeyEdit = asks;
     EXPECT_FLOAT_EQ(7, body->trans.x);
     VN_sceneFrameUpdate(VN_frameCurrent);
     EXPECT_FLOAT_EQ(7, body->trans.x);
+
+    // Moved alone, it leaves its son behind at each step.
+    const VN_Vector place = arm->gtrs;
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    vn_historyBeginCommand("Move");
+    move(gl::LEFTMOUSE, 4, 0);
+    vn_historyEndCommand();
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    VN_glbAnim.confirmKeyEdit = asks;
+    EXPECT_FLOAT_EQ(11, body->trans.x);
+    EXPECT_TRUE(near(arm->gtrs, place)) << arm->gtrs.x << " instead of " << place.x;
     VN_edRemoveElemExpressions(dict, elemOf(body), chapter(VN_CHAP_MODELS), elemOf(body)->index);
     VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), elemOf(body), elemOf(body)->index, 1);
 }
