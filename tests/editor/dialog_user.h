@@ -29,6 +29,7 @@ class DialogUser
         int typedInto = 0;      // -1: at the cursor
         int button = gl::LEFTMOUSE;
         int byX = 0, byY = 0; // moves the pointer before the button is released
+        int above = 0;        // clicks this far above the middle of the item
     };
     static Action dragged(int item, int byX, int byY) { return {item, -1, "", 0, gl::LEFTMOUSE, byX, byY}; }
     static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
@@ -159,7 +160,7 @@ class DialogUser
         if (const auto *list = vn_dataOf<VN_TextView>(&item))
             click(steps, item.x1 + 30, item.y2 - 10 - 20 * (action.row - list->topRow));
         else
-            click(steps, item, action.button);
+            click(steps, (item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2 + action.above, action.button);
         if (action.byX || action.byY)
             steps.insert(steps.end() - 1, gl::pointer((item.x1 + item.x2) / 2 + action.byX,
                                                       (item.y1 + item.y2) / 2 + action.byY));

@@ -455,8 +455,9 @@ void MaterialEditor::handle(int item)
 {
     if (VN_udfUiHandleAction(dialog, shaders, 3, item))
         return warnOfShaders();
+    store(); // before a click changes which colour the fields belong to
     if (vn_recordClick(dialog, fields(), item)) {
-        store();
+        vn_recordStore(dialog, fields());
         show();
     } else if (item == TRIANGLE) {
         const VN_Event *click = VN_activeDialEvent;
@@ -470,7 +471,6 @@ void MaterialEditor::handle(int item)
     } else if (item == LOAD) {
         load();
     } else if (item == SAVE) {
-        store();
         save();
     } else if (item == PREVIEW) {
         renderPreview();

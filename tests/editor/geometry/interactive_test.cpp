@@ -565,6 +565,25 @@ TEST_F(Interactive, ABooleanLeavesPolygonsAwayFromTheCut)
         EXPECT_EQ(static_cast<const VN_Mesh *>(each->definition)->nbPolygons, before + 4) << each->name;
 }
 
+TEST_F(Interactive, AMaterialCoversAllOfABooleanOfPlainModels)
+{
+    using enum dialogs::boolean::Item;
+    __VN_Model *beam = add("beam", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
+    __VN_Model *block = add("block", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
+    VN_selectGrafnode(list, nodeOf(beam), VN_SELECT_NODE);
+    showUnderPointer(block);
+    user.click({{LEFT}});
+    person.dialogs = {{{OPERATIONS + 2}, {MATERIALS + int(VN_BOOLEAN_MATERIAL_RESPECTIVE)}, {OK}}};
+    VN_Event *event = nullptr;
+    ASSERT_EQ(VN_booleanPerform(&event), 1);
+    ownNew();
+    __VN_Model *made = models.back();
+    EXPECT_EQ(made->nbMtrl, 0);
+    const auto *mesh = static_cast<const VN_Mesh *>(made->definition);
+    for (const VN_Polygon &polygon : std::span(mesh->polygons, size_t(mesh->nbPolygons)))
+        EXPECT_EQ(polygon.material, 0) << "the first material covers it";
+}
+
 // A live boolean is made of the selected model and a visible one. Then its settings are changed, and those of booleans
 // based on it.
 TEST_F(Interactive, ABooleanFollowsItsSettings)

@@ -90,6 +90,25 @@ TEST_F(MaterialEditorTest, ChangesWhatTheUserChangedOnceAccepted)
     EXPECT_EQ(gold->texture2D, texture);
 }
 
+// Without highlights, the fields show the diffuse colour in place of the chosen specular one.
+TEST_F(MaterialEditorTest, AnotherShadingKeepsAllColours)
+{
+    __VN_Material *gold = addMaterial("gold");
+    gold->diffuse = {0, 1, 0, 0};
+    gold->specular = {0, 0, 1, 0};
+    wearing("ring", gold);
+    const VN_Scroll *area = vn_dialogItem(VN_dialogGet(dialogs::material_editor::DIALOG), TRIANGLE);
+    User::Action toSpecular = {TRIANGLE};
+    toSpecular.above = (area->y2 - area->y1) / 2 - 25;
+    for (const int other : {LAMBERT, CONSTANT}) {
+        user.dialogs = {{toSpecular, {other}, {PHONG}, User::typed(RED, "0.5"), {OK}}};
+        EXPECT_TRUE(vn_materialDialog());
+        EXPECT_EQ(gold->diffuse.green, 1);
+        EXPECT_EQ(gold->specular.blue, 1);
+        EXPECT_EQ(gold->specular.red, 0.5f) << "this colour is still chosen";
+    }
+}
+
 TEST_F(MaterialEditorTest, PolygonsGetTheirNewMaterial)
 {
     __VN_Material *gold = addMaterial("gold");
