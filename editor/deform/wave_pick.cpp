@@ -2,10 +2,11 @@
 
 #include "editor/deform/wave_pick.h"
 
+#include "core/database/chapters.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
-#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/selected_last.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
@@ -35,8 +36,7 @@ static wave_list_struct *waveOf(const __VN_GrafNode *node)
 
 wave_list_struct *vn_waveFindFromSelection()
 {
-    const VN_GrafList *list = vn_currentGrafList();
-    return list ? waveOf(list->lastSelected) : nullptr;
+    return waveOf(vn_selectedLast(VN_CHAP_WAVES));
 }
 
 // Waits until the user picks a node that willDo() accepts. Returns null if the user does something else.

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <iterator>
 #include <string>
 #include <utility>
@@ -183,9 +184,13 @@ static std::string askWhereToSave()
                       pictures = VN_diskPath(database + "/PICTURES");
     if (access(pictures.c_str(), W_OK | X_OK) == 0)
         VN_strSet(&VN_cwd, pictures.c_str());
-    const std::string path = vn_askPicturePath("painted.pic", "Save the picture", true);
+    std::string path = vn_askPicturePath("painted.pic", "Save the picture", true);
     if (VN_cwd == pictures) // the user hasn't changed the folder
         VN_strSet(&VN_cwd, former.c_str());
+    // Adds the ending, unless this would replace a file without a question.
+    if (!path.empty() && !std::filesystem::path(path).has_extension() &&
+        access((path + ".pic").c_str(), F_OK) != 0)
+        path += ".pic";
     return path;
 }
 

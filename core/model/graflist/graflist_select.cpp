@@ -1,8 +1,10 @@
 // Selecting nodes, either alone, with their branches, or with the chain to which they belong.
 
 #include <string>
+#include <unordered_map>
 
 #include "core/anim/dopesheet.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
@@ -13,10 +15,14 @@
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
+#include "core/model/graflist/selected_last.h"
 #include "core/model/graflist/selection_change.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/model/view.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
 
 // Calls step(node) for the node and all nodes below it
 template <class Step>
@@ -97,12 +103,17 @@ static struct {
     bool several;
 } news;
 
+// Nodes that were selected later have higher numbers. They may be deleted by now
+static std::unordered_map<const __VN_GrafNode *, int> turns;
+
 static void noteNews(const __VN_GrafNode *node)
 {
     if (!VN_grafNodeIsSelected(node))
         return;
     news.several |= news.node && news.node != node;
     news.node = node;
+    static int turn = 0;
+    turns[node] = ++turn;
 }
 
 // In single selection, replaces the node that was selected before
@@ -148,6 +159,24 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
     }
     noteNews(head);
     selectionChanged();
+}
+
+__VN_GrafNode *vn_selectedLast(VN_ChapKind kind)
+{
+    __VN_GrafNode *last = nullptr;
+    bool several = false;
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
+        if (!VN_grafNodeIsSelected(node) || vn_kindOfNode(node->type) != kind)
+            continue;
+        several |= last && last->data != node->data; // a light and its interest are one object
+        if (!last || turns[node] > turns[last])
+            last = node;
+    }
+    if (several)
+        vn_printMessage(VN_SEVERITY_STATUS, "Only %s is used, which was selected last%s",
+                        VN_grafnodeGetName(last),
+                        kind == VN_CHAP_LIGHTS ? ". The spreadsheet changes several" : "");
+    return last;
 }
 
 // ---- Toggling

@@ -25,6 +25,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/node_kind.h"
+#include "core/model/graflist/selected_last.h"
 #include "core/model/history.h"
 #include "core/model/scene_valid.h"
 #include "core/system/colour_models.h"
@@ -380,8 +381,8 @@ void VN_editLightDialog(__VN_GrafNode *node)
         return one && vn_kindOfNode(one->type) == VN_CHAP_LIGHTS;
     };
     if (!isLight(node))
-        node = vn_currentGrafList() ? vn_currentGrafList()->lastSelected : nullptr;
-    if (!isLight(node)) {
+        node = vn_selectedLast(VN_CHAP_LIGHTS);
+    if (!node) {
         displayStatusWarning("A light must be selected.");
         return;
     }

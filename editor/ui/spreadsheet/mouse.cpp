@@ -9,6 +9,7 @@
 #include <initializer_list>
 
 #include "core/dialog/dialog.h"
+#include "core/dialog/on_screen.h"
 #include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
@@ -266,7 +267,8 @@ void vn_Sheet::typeValue(vn_CellPlace place)
         vn_replaceInPlace(dialog, {box.xmin - MARGIN, box.xmax + MARGIN, box.ymin, box.ymax});
     const std::string typed = accepted ? typedText(dialog, TEXT) : "";
     field->fieldType = type;
-    if (!accepted || typed == shown)
+    // The same value may be typed for the other selected cells.
+    if (!accepted || (typed == shown && (selected.size() < 2 || !vn_dialogTyped(dialog))))
         return draw(true);
 
     const bool isText = kind == vn_CellKind::TEXT;

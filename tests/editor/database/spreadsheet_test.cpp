@@ -459,6 +459,40 @@ TEST_F(Spreadsheet, OnlyCellsThatAreStillSelectedAreEdited)
     EXPECT_TRUE(sheet.cell({2, 0}).selected);
 }
 
+// Return alone changes nothing, but the shown value may be typed for the other cells.
+TEST_F(Spreadsheet, TheShownValueIsSetOnceItIsTyped)
+{
+    const PresentUser user;
+    VN_eventInitPos();
+    for (const char *name : {"car", "ship"})
+        VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, 0);
+    __VN_SprdSetupGroup group = query("this.chptyp == MOD");
+    group.fields = {{attribute("prfx"), 12}};
+    ShownSheet shown(dict, group);
+    shown.view.viewport = {0, 799, 0, 599};
+    __VN_StructSpdsheet &sheet = *shown.view.sheet;
+    sheet.measure();
+    const int column = int(sheet.columns.size()) - 1;
+    sheet.apply({{{0, column}, "toy", 0}});
+    sheet.cell({0, column}).text = "toy";
+    sheet.select({0, column}, true);
+    sheet.select({1, column}, true);
+    VN_Event press = {};
+    press.code = gl::MIDDLEMOUSE;
+    press.x = 100;
+    while (press.y < 599 && sheet.placeAt(press.x, press.y).row != 0)
+        ++press.y;
+
+    std::vector<gl::Step> keys = {gl::press(gl::RETKEY), gl::release(gl::RETKEY)};
+    gl::play(keys);
+    sheet.press(press);
+    EXPECT_TRUE(vn_textIsEmpty(elemOf(models[1])->listNode->prefix));
+    keys.insert(keys.begin(), {gl::type('t'), gl::type('o'), gl::type('y')});
+    gl::play(keys);
+    sheet.press(press);
+    EXPECT_STREQ("toy", elemOf(models[1])->listNode->prefix);
+}
+
 TEST_F(Spreadsheet, APrefixThatWasNotThereGoesAgain)
 {
     VN_graflistAddData(list, newModel("car"), VN_GRAF_MODEL, 0);

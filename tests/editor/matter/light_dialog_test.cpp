@@ -1,6 +1,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/model/scene_valid.h"
+#include "core/system/status.h"
 #include "dialogs/create_light.h"
 #include "editor/matter/light.h"
 #include "tests/anim/animated_scene.h"
@@ -91,6 +92,23 @@ TEST_F(LightDialogTest, ChoicesFitTheKind)
     EXPECT_EQ(made->shadowType, VN_SHADOW_TRACED);
     EXPECT_EQ(made->filterStep, 1);
     EXPECT_EQ(made->areaType, VN_AREA_RECTANGLE);
+}
+
+// The light is named, since the others stay as they are.
+TEST_F(LightDialogTest, OfSeveralLightsTheOneSelectedLastIsEdited)
+{
+    light *former = create({{SPOT}, {OK}}), *other = create({{SPOT}, {OK}});
+    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSelectData(list, former, VN_SELECT_NODE);
+    for (const float red : {0.5f, 0.25f}) {
+        user.dialogs = {{User::typed(RED, std::to_string(red)), {OK}}};
+        VN_editLightDialog(nullptr);
+        EXPECT_EQ(former->colour.red, red);
+        EXPECT_EQ(other->colour.red, 1);
+        VN_graflistCheckMulti(); // as after a selection in a list of elements
+    }
+    VN_editLightDialog(nullptr); // nobody is there to press a button, which would clear the message
+    EXPECT_TRUE(strstr(VN_currentMsg, former->name)) << VN_currentMsg;
 }
 
 TEST_F(LightDialogTest, EditsOnceAccepted)

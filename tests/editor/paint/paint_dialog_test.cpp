@@ -65,7 +65,7 @@ TEST_F(PaintDialog, APictureThatWasSavedThereNeedsNoOtherFile)
     setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
     user.dialogs = {{{TOOLS + int(VN_PAINT_FLOOD_FILL)}, {PICTURE}, {SAVE_PICTURE}},
-                    {user.typed(browser::NAME, "mine.pic"), {browser::OK}},
+                    {user.typed(browser::NAME, "mine"), {browser::OK}},
                     {{OK}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     const std::string mine = folder / "db/PICTURES/mine"; // where textures look for it
