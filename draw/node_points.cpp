@@ -1,6 +1,10 @@
 // The points that a node shows in the views, so that a view can be framed on them. The show flags decide as in drawing.
 
 #include "draw/node_points.h"
+
+#include <algorithm>
+#include <cmath>
+
 #include "core/anim/fcurve.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
@@ -25,6 +29,7 @@ namespace
 struct Visitor {
     VN_PointFunc function;
     void **userData;
+    float symbolReach = INFINITY; // the most that a symbol extends to each side
 
     int point(const VN_Vector &at, int index = 0) const
     {
@@ -38,21 +43,30 @@ struct Visitor {
         VN_vectorMultiplyMatrix(&at, matrix, &moved, 1);
         return point(moved, index);
     }
-    int box(const VN_Vector &min, const VN_Vector &max, const float matrix[4][4]) const
+    // The tip of a symbol that stands at `middle`
+    int tip(const VN_Vector &middle, const VN_Vector &end, const float matrix[4][4], int index = 0) const
+    {
+        VN_Vector from, to;
+        VN_vectorMultiplyMatrix(&middle, matrix, &from, 1);
+        VN_vectorMultiplyMatrix(&end, matrix, &to, 1);
+        const float reach = length(to - from);
+        return point(reach > symbolReach ? from + (to - from) * (symbolReach / reach) : to, index);
+    }
+    int box(const VN_Vector &min, const VN_Vector &max, const float matrix[4][4], bool isSymbol = false) const
     {
         int index = 0;
         for (const float x : {min.x, max.x})
             for (const float y : {min.y, max.y})
                 for (const float z : {min.z, max.z})
-                    point({x, y, z}, matrix, index++);
+                    isSymbol ? tip(VN_origin, {x, y, z}, matrix, index++) : point({x, y, z}, matrix, index++);
         return 1;
     }
     int cross(const float matrix[4][4]) const
     {
         int index = 0;
-        for (const VN_Vector &tip : {VN_xAxis, VN_yAxis, VN_zAxis}) {
-            point(-tip, matrix, index++);
-            point(tip, matrix, index++);
+        for (const VN_Vector &axis : {VN_xAxis, VN_yAxis, VN_zAxis}) {
+            tip(VN_origin, -axis, matrix, index++);
+            tip(VN_origin, axis, matrix, index++);
         }
         return 1;
     }
@@ -95,7 +109,7 @@ static int visitNull(__VN_Model *model, const Visitor &visit)
 
     VN_Vector min = {0, 0, 0}, max = {0, 0, 0};
     VN_dynaConstraintBounding(model, &min, &max);
-    return visit.box(min, max, model->gmat);
+    return visit.box(min, max, model->gmat, true);
 }
 
 static int visitJoint(const __VN_Model *joint, const Visitor &visit)
@@ -104,8 +118,8 @@ static int visitJoint(const __VN_Model *joint, const Visitor &visit)
         return 0;
 
     const float back = joint->gscl.x > 0 ? -0.25f : 0.25f, tip = joint->son ? joint->son->trans.x : 0;
-    visit.point({back, -0.25f, -0.25f}, joint->gmat);
-    visit.point({tip, 0.25f, 0.25f}, joint->gmat);
+    visit.tip(VN_origin, {back, -0.25f, -0.25f}, joint->gmat);
+    visit.tip({tip, 0, 0}, {tip, 0.25f, 0.25f}, joint->gmat);
     if (joint->bboxDisp && joint->role == VN_ALGO_DYN_CHAIN)
         visit.box(joint->bmin, joint->bmax, joint->gmat);
     return 1;
@@ -171,23 +185,23 @@ static int visitModel(__VN_Model *model, bool selected, const Visitor &visit, in
 static int visitLight(const light *source, const Visitor &visit)
 {
     const float *shape = source->areaShape;
+    const float room = std::min(visit.symbolReach, 1.0f);
     switch (source->area ? source->areaType : VN_AREA_NOT_CHOSEN) {
     case VN_AREA_RECTANGLE:
         for (int corner = 0; corner < 4; ++corner, shape += 3)
             visit.point({shape[0], shape[1], shape[2]}, corner);
         return 1;
     case VN_AREA_SPHERE:
-        return visit.corners(source->position, shape[0] + 1, shape[0] + 1);
+        return visit.corners(source->position, shape[0] + room, shape[0] + room);
     case VN_AREA_DISK:
-        return visit.corners(source->position, shape[3] + 1, 0);
+        return visit.corners(source->position, shape[3] + room, 0);
     default:
         return visit.around(source->position);
     }
 }
 
-int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **userData, int ownMatrix)
+static int visitNode(__VN_GrafNode *node, const Visitor &visit, int ownMatrix)
 {
-    const Visitor visit = {callback, userData};
     switch (node->type) {
     case VN_GRAF_MODEL:
     case VN_GRAF_SUBMODEL:
@@ -215,4 +229,14 @@ int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **u
         const VN_Vector *place = vn_placeOfNode(node->data, node->type);
         return place ? visit.around(*place) : 0;
     }
+}
+
+int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **userData, int ownMatrix)
+{
+    return visitNode(node, {callback, userData}, ownMatrix);
+}
+
+int vn_traversePntsWithin(__VN_GrafNode *node, VN_PointFunc callback, void **userData, float symbolReach)
+{
+    return visitNode(node, {callback, userData, symbolReach}, 0);
 }

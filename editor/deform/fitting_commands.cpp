@@ -13,8 +13,10 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "core/system/told.h"
 #include "editor/ui/event.h"
 #include "editor/ui/status.h"
+#include "editor/view/pick.h"
 
 namespace
 {
@@ -87,8 +89,8 @@ static void updateDependents(__VN_Model *model)
 
 // ---- Fit
 
-// Waits for a click on a model that can carry the selected one. Returns null if the user cancels or, where a curve is
-// expected, picks any other model.
+// Waits for a click on a model that can carry the selected one. Where a curve is expected, curves come before all other
+// models under the pointer, but if there is none, another model is returned. Null: the user cancels.
 template <class Kind>
 static __VN_Model *pickCarrier(VN_Event **event)
 {
@@ -96,11 +98,11 @@ static __VN_Model *pickCarrier(VN_Event **event)
     VN_statusDisplayMessage(Kind::mode, VN_SEVERITY_MODE);
     VN_displayMouse(Kind::pick, Kind::pick, "Cancel");
     while (const __VN_GrafNode *node = VN_pickGrafNode(event, rightButton)) {
-        __VN_Model *model = vn_grafnodeModel(node);
-        if (model && Kind::carries(model))
+        const __VN_GrafNode *curve =
+            Kind::isCurve ? vn_pickCurve(static_cast<__VN_Grafport *>((*event)->data)) : nullptr;
+        __VN_Model *model = vn_grafnodeModel(curve ? curve : node);
+        if (model && (Kind::isCurve || Kind::carries(model)))
             return model;
-        if (model && Kind::isCurve)
-            return nullptr;
     }
     return nullptr;
 }
@@ -131,11 +133,14 @@ static void putOn(VN_Event **event, int branch)
     }
 
     __VN_Model *carrier = pickCarrier<Kind>(event);
-    if (carrier && carrier != model)
+    const bool carries = carrier && Kind::carries(carrier);
+    if (carries && carrier != model)
         vn_saveDeformers();
-    const bool isRefused = carrier && !Kind::fit(model, carrier, branch);
+    const bool isRefused = carries && !Kind::fit(model, carrier, branch);
     if (!VN_gotcha)
         VN_mdlStatusMessages();
+    if (carrier && !carries)
+        vn_statusNothingPicked("curve");
     if (isRefused)
         displayStatusWarning(carrier == model ? "A model can't be deformed by itself." : Kind::unusable);
     vn_checkScene();

@@ -39,15 +39,15 @@
 static constexpr float MORE_ROOM = 1.25f;
 
 template <class Visit>
-static void eachPoint(__VN_GrafNode *node, Visit &&visit)
+static void eachPoint(__VN_GrafNode *node, float symbolReach, Visit &&visit)
 {
     void *data[] = {const_cast<void *>(static_cast<const void *>(&visit))};
-    vn_grafnodeTraversePnts(
+    vn_traversePntsWithin(
         node,
         [](VN_Vector *point, int, void **userData) {
             (*static_cast<std::remove_reference_t<Visit> *>(userData[0]))(*point);
         },
-        data, 0);
+        data, symbolReach);
 }
 
 // Calls visit for the nodes to be framed: the selected ones, or all that are shown. Of these, infinite lights and the
@@ -70,19 +70,20 @@ static bool isCamera(const __VN_GrafNode *node)
     return vn_kindOfNode(node->type) == VN_CHAP_CAMERAS;
 }
 
-// Calls visit for each point of the framed objects, but not for cameras and f-curves. Lamps take the room of their
-// symbols: a unit to each side, but less among small models (vn_fitSymbols).
+// Calls visit for each point of the framed objects, but not for cameras and f-curves. Lamps, nulls and the like take
+// the room of their symbols: mostly a unit to each side, but less among small models.
 template <class Visit>
 static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
 {
-    float room = 0;
+    float reach = 0;
     const auto visitAll = [&](const auto &each) {
+        const float room = std::min(reach, 1.0f);
         eachFramed(list, allNodes, [&](__VN_GrafNode *node) {
             if (isCamera(node) || node->type == VN_GRAF_FCURVE)
                 return;
             const VN_Vector *lamp = vn_placeOfNode(node->data, node->type);
             if (!lamp || static_cast<const light *>(node->data)->area)
-                return eachPoint(node, each);
+                return eachPoint(node, reach, each);
             each(*lamp - VN_Vector{room, room, room});
             each(*lamp + VN_Vector{room, room, room});
         });
@@ -91,7 +92,7 @@ static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
     visitAll([&](const VN_Vector &point) { vn_include(&places, point); });
     const VN_Vector size = vn_highOf(places) - vn_lowOf(places);
     const float largest = std::max({size.x, size.y, size.z});
-    room = largest > 0 ? std::min(largest / 5, 1.0f) : 1;
+    reach = largest > 0.0001f && largest < 5 ? largest / 5 : INFINITY;
     visitAll(visit);
 }
 
@@ -104,6 +105,17 @@ static void widen(VN_Vector *min, VN_Vector *max)
             min->*axis -= 0.1f;
             max->*axis += 0.1f;
         }
+}
+
+// Moves the camera away from its interest if they are so near to each other that VN_camMat finds no direction, as after
+// framing something small.
+static void keepDirection(VN_Camera *camera)
+{
+    constexpr float enough = 0.1f;
+    const VN_Vector back = camera->position - camera->interest;
+    const float distance = length(back);
+    if (distance > 0 && distance < enough)
+        camera->position = camera->interest + back * (enough / distance);
 }
 
 // Moves the camera to look at a point in its present direction.
@@ -176,6 +188,7 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     const VN_Camera former = *camera;
     const bool isPoint = length(*max - *min) < 0.0001f;
     widen(min, max);
+    keepDirection(camera);
     lookAt(camera, (*min + *max) * 0.5f);
     VN_Vector direction = camera->position - camera->interest;
     const float distance = std::sqrt(dot(direction, direction));
@@ -299,7 +312,7 @@ static void addCurve(VN_Bound *box, __VN_GrafNode *node)
 {
     const auto *curve = static_cast<const fcurve *>(node->data);
     if (curve && curve->nbKeys > 0)
-        return eachPoint(node, [=](const VN_Vector &point) { vn_include(box, point); });
+        return eachPoint(node, INFINITY, [=](const VN_Vector &point) { vn_include(box, point); });
     vn_include(box, {float(VN_frameStart), -90, 0});
     vn_include(box, {float(VN_frameEnd), 90, 0});
 }

@@ -89,6 +89,18 @@ TEST_F(Fittings, BendAModelAlongACurve)
     }
 }
 
+// A jewel in metres is no flat model.
+TEST_F(Fittings, GiveSmallModelsAFifthOfTheCurveToo)
+{
+    for (const float unit : {1.0f, 0.001f}) {
+        __VN_NurbsCrv *line = nurbsThrough({{0, 0, 0}, {0, 20 * unit, 0}}, 2);
+        __VN_Model *curve = add("curve", VN_MODELTYPE_NURBS_CURVE, line),
+                   *model = add("pole", VN_MODELTYPE_MESH, pole(5 * unit));
+        ASSERT_TRUE(vn_modelFitToCurve(model, curve, 0));
+        EXPECT_NEAR(model->nodeSplFit->scaling.y, 0.8f, 1e-3f) << unit;
+    }
+}
+
 TEST_F(Fittings, RunOnStraightBeyondAnOpenCurve)
 {
     __VN_Model *curve =

@@ -4,10 +4,13 @@
 #include "core/deform/fitting.h"
 #include "core/deform/wave.h"
 #include "core/geometry/primitive.h"
+#include "core/matter/camera.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
+#include "core/model/view.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/matrix.h"
+#include "core/system/told.h"
 #include "dialogs/lattice.h"
 #include "dialogs/lattice_information.h"
 #include "dialogs/quick_stretch.h"
@@ -102,11 +105,34 @@ TEST_F(DeformCommand, ModelsArePutOnPickedCurves)
     __VN_Model *curve = addCurve({{10, 0, 0}, {22, 0, 0}});
     select(cube);
     VN_Event *event = nullptr;
-    dialogUser.picks = {nodeOf(cube), nodeOf(curve)};
+    dialogUser.picks = {nodeOf(cube), nodeOf(cube)};
     vn_splineFittingCreate(&event, 0);
+    std::string shown;
+    for (const std::string &call : gl::record(vn_statusRedraw))
+        shown += call;
+    EXPECT_NE(shown.find("There is no curve under the pointer."), std::string::npos) << shown;
     EXPECT_EQ(cube->nodeSplFit, nullptr) << "a click on anything else ends it";
+
+    // The cube is nearer to the pointer, but the curve is in reach, too.
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FRONT;
+    camera.position = {16, 0, 10};
+    camera.interest = {16, 0, 0};
+    camera.nearPlane = 1;
+    camera.farPlane = 100;
+    camera.fov = 20;
+    camera.aspectScale = 1;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.grafList = VN_procData->grafIndex;
+    view.viewport = {0, 199, 0, 199};
+    gl::setvaluator(gl::MOUSEX, 100, 0, 1279);
+    gl::setvaluator(gl::MOUSEY, 103, 0, 1023);
+    dialogUser.view = &view;
     vn_splineFittingCreate(&event, 0);
+    dialogUser.view = nullptr;
     ASSERT_NE(cube->nodeSplFit, nullptr);
+    EXPECT_EQ(cube->nodeSplFit->curve, curve);
     EXPECT_NEAR(cube->nodeSplFit->scaling.y, 0.8f, 1e-5f) << "a fifth of 12 for a height of 3";
 
     const std::vector<VN_Vector> placed = pointsOf(cube);

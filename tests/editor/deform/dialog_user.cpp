@@ -8,6 +8,7 @@ __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int)
 {
     static VN_Event click;
     click.code = dialogUser.pickButton;
+    click.data = dialogUser.view;
     *event = &click;
     if (dialogUser.picks.empty())
         return nullptr;

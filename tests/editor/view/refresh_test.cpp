@@ -642,12 +642,20 @@ TEST_F(Refresh, FramingKeepsTheClipPlanesOfTheUser)
 }
 
 // The planes of the camera must not cut off a whole site, or models that are far away. An infinite light doesn't count,
-// since it is drawn near the origin. In a small scene, a lamp doesn't need room for a symbol of its usual size.
+// since it is drawn near the origin. In a small scene, lamps and nulls don't need room for symbols of their usual size.
 TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
 {
-    light *sun = VN_lightAllocate(VN_LIGHT_INFINITE), *lamp = VN_lightAllocate(VN_LIGHT_POINT);
+    light *sun = VN_lightAllocate(VN_LIGHT_INFINITE), *lamp = VN_lightAllocate(VN_LIGHT_POINT),
+          *ball = VN_lightAllocate(VN_LIGHT_POINT);
+    ball->area = 1;
+    ball->areaType = VN_AREA_SPHERE;
+    ball->areaShape[0] = 0.001f;
     __VN_GrafNode *sunNode = VN_graflistAddData(list, sun, VN_GRAF_INFINITE, 0),
-                  *lampNode = VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
+                  *lampNode = VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0),
+                  *ballNode = VN_graflistAddData(list, ball, VN_GRAF_POINT, 0);
+    __VN_Model *null = VN_modelAllocate("null");
+    models.push_back(null);
+    VN_graflistAddData(list, null, VN_GRAF_MODEL, 0);
     auto *square = static_cast<__VN_Model *>(node->data);
     const struct {
         float size;
@@ -656,9 +664,10 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
     for (const auto &[size, place] : cases)
         for (const int i : {0, 3}) {
             SCOPED_TRACE(testing::Message() << size << ", view " << i);
-            const VN_Vector scaling = {size / 10, size / 10, 1}, none = {};
+            const VN_Vector scaling = {size / 10, size / 10, 1}, one = {1, 1, 1}, none = {};
             VN_modelSetState(square, &scaling, &none, &place);
-            lamp->position = place + VN_Vector{0, size / 2, 0};
+            VN_modelSetState(null, &one, &none, &place);
+            lamp->position = ball->position = place + VN_Vector{0, size / 2, 0};
             __VN_Grafport &view = VN_template.views[i];
             const VN_Camera before = *view.camera;
             gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
@@ -675,8 +684,10 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
         }
     VN_graflistDeleteGrafnode(list, sunNode);
     VN_graflistDeleteGrafnode(list, lampNode);
+    VN_graflistDeleteGrafnode(list, ballNode);
     VN_lightDispose(sun);
     VN_lightDispose(lamp);
+    VN_lightDispose(ball);
 }
 
 // Defines a dialog with buttons, the picture, and a switch for each setting.
@@ -902,7 +913,8 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     VN_fastPlayDeleteAll(nullptr);
 }
 
-// What is small has to lie behind the near plane. Afterwards the plane must go back, or depths would be too coarse.
+// What is small has to lie behind the near plane. Afterwards the plane must go back, or depths would be too coarse, and
+// the camera must look at the middle of what is framed next.
 TEST_F(Refresh, FramingSomethingSmallLeavesNoTrace)
 {
     __VN_Grafport &view = VN_template.views[3];
@@ -916,11 +928,13 @@ TEST_F(Refresh, FramingSomethingSmallLeavesNoTrace)
     };
     node->selected = VN_SELECTED_NODE;
     models[0]->trans = {12, 30, 4};
+    camera->position = camera->interest + VN_Vector{20, 10, 40};
     for (const float own : {before.nearPlane, 0.002f, 3.0f}) {
         camera->nearPlane = own;
         for (const float small : {0.0f, 1e-4f}) { // the first one makes it a single point
             EXPECT_GT(frameAt(small), camera->nearPlane) << small;
             EXPECT_GT(frameAt(100), 1000);
+            EXPECT_LT(length(camera->interest - models[0]->gtrs), 10) << small;
             EXPECT_EQ(own, camera->nearPlane) << small;
         }
     }
