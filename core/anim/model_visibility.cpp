@@ -30,11 +30,12 @@ void vn_elemSetMatte(__VN_Elem *elem, float value)
 
 static void setShown(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *elem, bool shown)
 {
-    node->display = shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
+    const int32_t display = shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
+    if (node->display != display)
+        vn_metaHiddenOrShown(model); // only then, since each frame comes here
+    node->display = display;
     model->shown = shown;
     elem->dispState = shown ? elem->dispState | SHOWN : elem->dispState & ~SHOWN;
-    if (model->type == VN_MODELTYPE_METABALL)
-        VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
 }
 
 void VN_modelSetHiddenParam(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *elem, int display, int branch)

@@ -126,3 +126,11 @@ void VN_metaballTouch(VN_Metaball *ball, VN_MetaSystem *system)
     VN_removeTriangle(system->owner, 0);
     VN_fastSetDirty(nullptr, -1, 1);
 }
+
+void vn_metaHiddenOrShown(const __VN_Model *model)
+{
+    if (model && model->type == VN_MODELTYPE_METABALL)
+        VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
+    else if (model && model->type == VN_MODELTYPE_META_SYSTEM)
+        VN_metaballTouch(nullptr, static_cast<VN_MetaSystem *>(model->definition));
+}

@@ -91,6 +91,9 @@ void VN_metaballDispose(VN_Metaball **ball);                        // also from
 // Drops the surface, so that it is computed again. One of the arguments may be null
 void VN_metaballTouch(VN_Metaball *ball, VN_MetaSystem *system);
 
+// Call it when any model is hidden or shown. Hidden balls are left out of the surface, but not if the system is hidden.
+void vn_metaHiddenOrShown(const __VN_Model *model);
+
 // Returns the system's model (type 7), not its VN_MetaSystem; null: none
 __VN_Model *VN_metaballGetParentSystem(VN_Metaball *ball);
 VN_MetaSystem *VN_getActiveMetaSystem(int create);                       // the selected or only one, or null

@@ -1,5 +1,6 @@
 // Draws chains joint by joint with the mouse, and moves their joints.
 
+#include <algorithm>
 #include <numbers>
 
 #include "core/database/settings.h"
@@ -104,6 +105,17 @@ int vn_jointInsertNull(VN_Event *event, int is3D)
     return 1;
 }
 
+// The length from which a click adds a bone, so that a double click adds none. In a scene in metres, fingers are far
+// shorter than the usual limit, so a close view has a lower one.
+static float shortestBone(__VN_Grafport *view, const VN_Event *event, const VN_Vector &place)
+{
+    constexpr float usual = 0.2f; // units
+    constexpr int onScreen = 10;  // pixels
+    VN_Vector beside;
+    return placeUnder(view, event->x + onScreen, event->y, &beside) ? std::min(usual, length(beside - place))
+                                                                    : usual;
+}
+
 static void insertJoint(const VN_Event *event, int is3D)
 {
     const VN_GrafList *list = vn_currentGrafList();
@@ -115,7 +127,8 @@ static void insertJoint(const VN_Event *event, int is3D)
         return;
 
     const bool isNewChain = !vn_modelIsSkeletonPart(model);
-    __VN_Model *effector = VN_chainAddJoint(model, is3D, 1, place, 0, VN_IKCnsType(VN_glbAnim.ikCnsType));
+    __VN_Model *effector = vn_chainAddBone(model, is3D, 1, place, 0, VN_IKCnsType(VN_glbAnim.ikCnsType),
+                                           shortestBone(view, event, place));
     if (!effector)
         return;
     vn_refreshAll();

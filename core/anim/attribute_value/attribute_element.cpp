@@ -118,10 +118,7 @@ int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
         at.elem->dispState = value->value.pair[1];
         if (node)
             node->display = value->value.pair[1];
-        // A hidden metaball isn't part of its system's surface.
-        if (const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
-            model && model->type == VN_MODELTYPE_METABALL && model->definition)
-            VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
+        vn_metaHiddenOrShown(node ? vn_grafnodeModel(node) : nullptr);
         return 1;
     default:
         return 1;

@@ -45,11 +45,11 @@ static bool isHidden(__VN_Model *model)
     return node && node->display == VN_SHOW_HIDDEN;
 }
 
-static void addBall(VN_Metaball *ball, const float toSystem[4][4])
+static void addBall(VN_Metaball *ball, const float toSystem[4][4], bool withHidden)
 {
     ball->primitive = ball->engineGroup = -1;
     __VN_Model *model = ball->owner;
-    if (!model || isHidden(model))
+    if (!model || (!withHidden && isHidden(model)))
         return;
 
     float placement[4][4];
@@ -142,8 +142,9 @@ void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine)
 
     VCReInit();
     const std::vector<VN_Metaball *> balls = vn_metaBallsOf(system);
+    const bool isWhole = isHidden(system->owner); // only instances show it then; see vn_InstanceSight
     for (VN_Metaball *ball : balls)
-        addBall(ball, toSystem);
+        addBall(ball, toSystem, isWhole);
     VN_metaSystemValidateGroups(system);
     addGroups(system);
 

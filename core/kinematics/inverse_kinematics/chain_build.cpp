@@ -125,8 +125,15 @@ static __VN_Model *addEffector(__VN_Model *leaf, int is3D)
 __VN_Model *VN_chainAddJoint(__VN_Model *model, int is3D, int byPosition, VN_Vector v, float length,
                              VN_IKCnsType constraint)
 {
+    return vn_chainAddBone(model, is3D, byPosition, v, length, constraint, SHORTEST_BONE);
+}
+
+__VN_Model *vn_chainAddBone(__VN_Model *model, int is3D, int byPosition, VN_Vector v, float length,
+                            VN_IKCnsType constraint, float shortest)
+{
     __VN_Model *leaf = model ? findLeaf(model) : nullptr;
-    if (!leaf || !((byPosition ? ::length(v - leaf->gtrs) : std::fabs(length)) >= SHORTEST_BONE))
+    const float size = !leaf ? 0 : byPosition ? ::length(v - leaf->gtrs) : std::fabs(length);
+    if (!(size > 0 && size >= shortest))
         return nullptr;
 
     __VN_Model *newRoot = leaf->role == VN_ALGO_NONE ? leaf : nullptr;

@@ -1,7 +1,14 @@
 #pragma once
 
+#include <stdint.h>
+
+enum VN_IKCnsType : int32_t;
 struct VN_Vector;
 struct __VN_Model;
+
+// Adds a joint like VN_chainAddJoint, which refuses bones below 0.2 units. Here the caller sets that limit.
+__VN_Model *vn_chainAddBone(__VN_Model *model, int is3D, int byPosition, VN_Vector v, float length,
+                            VN_IKCnsType constraint, float shortest);
 
 // Moving joints by hand. The chain stays connected, so its bones change their lengths.
 

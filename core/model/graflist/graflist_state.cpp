@@ -109,65 +109,55 @@ static void unselectWhere(VN_GrafList *list, bool onlyHidden)
 
 // Display
 
-// A metaball that appears or disappears changes the surface of its whole system.
-static void touchBall(const __VN_GrafNode *node)
-{
-    const __VN_Model *model = vn_grafnodeModel(node);
-    if (model && model->type == VN_MODELTYPE_METABALL && model->definition)
-        VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
-}
-
-// stateAfter(node) returns the new display state. Ghosts of metaballs still shape the surface, so only hiding and
-// showing updates it.
+// stateAfter(node) returns the new display state. Ghosts of metaballs still shape the surface.
 template <class StateAfter>
-static void show(VN_GrafList *list, bool touchBalls, StateAfter stateAfter)
+static void show(VN_GrafList *list, StateAfter stateAfter)
 {
     for (__VN_GrafNode *node : vn_nodes(list)) {
         const int32_t display = stateAfter(node);
         if (display == node->display)
             continue;
+        if (display == VN_SHOW_HIDDEN || node->display == VN_SHOW_HIDDEN)
+            vn_metaHiddenOrShown(vn_grafnodeModel(node));
         node->display = display;
         vn_fastPlaySceneChanged();
-        if (touchBalls)
-            touchBall(node);
     }
 }
 
-static void replaceState(VN_GrafList *list, int from, int to, bool touchBalls)
+static void replaceState(VN_GrafList *list, int from, int to)
 {
-    show(list, touchBalls,
-         [=](const __VN_GrafNode *node) { return node->display == from ? to : node->display; });
+    show(list, [=](const __VN_GrafNode *node) { return node->display == from ? to : node->display; });
 }
 
 void graflistAllVisible(VN_GrafList *list)
 {
-    show(list, false, [](const __VN_GrafNode *) { return VN_SHOW_VISIBLE; });
+    show(list, [](const __VN_GrafNode *) { return VN_SHOW_VISIBLE; });
 }
 
 void VN_graflistUnghostAll(VN_GrafList *list)
 {
-    replaceState(list, VN_SHOW_GHOSTED, VN_SHOW_VISIBLE, false);
+    replaceState(list, VN_SHOW_GHOSTED, VN_SHOW_VISIBLE);
 }
 
 void VN_graflistGhostHidden(VN_GrafList *list)
 {
-    replaceState(list, VN_SHOW_HIDDEN, VN_SHOW_GHOSTED, false);
+    replaceState(list, VN_SHOW_HIDDEN, VN_SHOW_GHOSTED);
 }
 
 void VN_unhideGlAll(VN_GrafList *list)
 {
-    replaceState(list, VN_SHOW_HIDDEN, VN_SHOW_VISIBLE, true);
+    replaceState(list, VN_SHOW_HIDDEN, VN_SHOW_VISIBLE);
 }
 
 void VN_hideGlGhosted(VN_GrafList *list)
 {
-    replaceState(list, VN_SHOW_GHOSTED, VN_SHOW_HIDDEN, true);
+    replaceState(list, VN_SHOW_GHOSTED, VN_SHOW_HIDDEN);
     unselectWhere(list, false);
 }
 
 void VN_graflistToggleGhostSelection(VN_GrafList *list)
 {
-    show(list, false, [](const __VN_GrafNode *node) {
+    show(list, [](const __VN_GrafNode *node) {
         const bool toggled = node->selected && node->display != VN_SHOW_HIDDEN;
         return toggled ? 3 - node->display : node->display; // swaps ghosted, 1, and visible, 2
     });
@@ -175,20 +165,20 @@ void VN_graflistToggleGhostSelection(VN_GrafList *list)
 
 void VN_graflistGhostUnselected(VN_GrafList *list)
 {
-    show(list, false, [](const __VN_GrafNode *node) {
+    show(list, [](const __VN_GrafNode *node) {
         return !node->selected && node->display == VN_SHOW_VISIBLE ? VN_SHOW_GHOSTED : node->display;
     });
 }
 
 void VN_hideGlUnselected(VN_GrafList *list)
 {
-    show(list, true,
+    show(list,
          [](const __VN_GrafNode *node) { return node->selected ? node->display : int32_t(VN_SHOW_HIDDEN); });
 }
 
 void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection)
 {
-    show(list, true, [](const __VN_GrafNode *node) {
+    show(list, [](const __VN_GrafNode *node) {
         const int32_t toggled = node->display == VN_SHOW_HIDDEN ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
         return node->selected ? toggled : node->display;
     });

@@ -229,6 +229,8 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
         left.push_back("visibility keys"); // only missed if keys are copied
     if (VN_glbDuplic.transfoAnim && vn_explicitPath(elem))
         left.push_back("trajectory");
+    if (VN_modelHasRegenModellingRel(model))
+        left.push_back("construction"); // the copy doesn't follow the curves or operands
     return left;
 }
 

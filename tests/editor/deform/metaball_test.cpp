@@ -90,8 +90,20 @@ TEST_F(Metaballs, SurfaceFollowsItsBalls)
     expectExtent(system, -0.5, 5.5);
 
     VN_graflistAddData(list, system, VN_GRAF_MODEL, 0);
-    VN_findGlData(list, second, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
-    VN_metaballTouch(static_cast<VN_Metaball *>(second->definition), nullptr);
+    const auto hideOrShow = [this](__VN_Model *model) {
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_toggleHideGlSelected(list, 1);
+    };
+    hideOrShow(second);
+    expectExtent(system, -0.5, 0.5);
+    VN_graflistGhostHidden(list);
+    expectExtent(system, -0.5, 5.5);
+    hideOrShow(second);
+    expectExtent(system, -0.5, 0.5);
+    hideOrShow(system); // its instances show it whole, like other hidden masters
+    expectExtent(system, -0.5, 5.5);
+    hideOrShow(system);
     expectExtent(system, -0.5, 0.5);
 
     VN_modelDeleteDefinition(second, 0);

@@ -154,6 +154,24 @@ TEST_F(ActorCommand, ChainsAreDrawnClickByClick)
     EXPECT_EQ(hand->father->son->brother, hand);
 }
 
+// In metres the fingers of a hand are far shorter than the shortest bone of usual scenes. A double click adds no bone.
+TEST_F(ActorCommand, SmallChainsAreDrawnInCloseViews)
+{
+    constexpr float pixel = 0.001f; // units
+    camera.fov = pixel * (SIZE - 1);
+    const std::vector<__VN_Model *> parts =
+        partsOf(drawChain({{.5f, .5f, 0}, {30.5f, .5f, 0}, {30.5f, 20.5f, 0}, {32.5f, 20.5f, 0}}));
+    ASSERT_EQ(parts.size(), 4u);
+    EXPECT_TRUE(isAt(parts[2]->gtrs * (1 / pixel), 30.5f, .5f));
+    EXPECT_TRUE(isAt(parts[3]->gtrs * (1 / pixel), 30.5f, 20.5f));
+    EXPECT_NEAR(parts[3]->trans.x, 20 * pixel, 1e-6f);
+
+    // Nor does a click that snaps to the end of the chain.
+    VN_GridDef grid = {.snap = {1, 1, 1}, .snapStep = {40 * pixel, 40 * pixel, 40 * pixel}};
+    view.grid = &grid;
+    EXPECT_EQ(partsOf(drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {52.5f, .5f, 0}})).size(), 3u);
+}
+
 // When a joint is added, the former end becomes a joint; undo must make it the end again.
 TEST_F(ActorCommand, ChainsGoOnWhereUndoHasLeftThem)
 {

@@ -12,7 +12,9 @@
 #include "core/anim/path.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
+#include "core/construction/revolution.h"
 #include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/geometry/spline.h"
@@ -486,6 +488,13 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
     vn_duplicateSelection(0, 0);
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "The copy follows the path of \"bird\". \"Path to Translation\" frees it.\n");
+
+    __VN_Model *vase = show("vase", nullptr, {});
+    VN_edModelSetRevolution(vase, show("contour", nullptr, {}), nullptr, VN_revolutionDataAllocate());
+    select(vase);
+    testing::internal::CaptureStderr();
+    vn_duplicateSelection(0, 0);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Not copied: the construction of \"vase\".\n");
 }
 
 // The keys of a child are relative to its father.
