@@ -271,34 +271,38 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
 TEST_F(Session, ProgressFitsItsTerminalAndPromisesNothingEarly)
 {
     for (const unsigned short columns : {20, 200}) {
-        winsize size = {24, columns, 0, 0};
-        int terminal;
-        const pid_t host = forkpty(&terminal, nullptr, nullptr, &size);
-        if (host == 0) {
-            execl(built("lumahost").c_str(), "lumahost", "--frames", "1", "--size", "3000x2000", "--output",
-                  "narrow", "db", "sample", nullptr);
-            _exit(127);
-        }
-        std::string output;
-        for (char c; read(terminal, &c, 1) == 1;)
-            output += c;
-        close(terminal);
-        int status = -1;
-        waitpid(host, &status, 0);
-        EXPECT_EQ(0, status) << output;
-
         int shown = 0;
-        const std::string clear = "\r\033[K";
-        for (size_t start = output.find(clear); start != output.npos; start = output.find(clear, start)) {
-            start += clear.size();
-            const std::string line = output.substr(start, output.find_first_of("\r\n", start) - start);
-            if (line.starts_with("frame 1: ")) {
-                EXPECT_LT(line.size(), columns) << line;
-                EXPECT_EQ(line.npos, line.find(" left")) << line;
-                shown++;
+        // A fast machine may finish a picture before the first update.
+        for (int width = 3000; shown == 0 && width < 30000; width *= 2) {
+            const std::string pixels = std::to_string(width) + "x2000";
+            winsize size = {24, columns, 0, 0};
+            int terminal;
+            const pid_t host = forkpty(&terminal, nullptr, nullptr, &size);
+            if (host == 0) {
+                execl(built("lumahost").c_str(), "lumahost", "--frames", "1", "--size", pixels.c_str(),
+                      "--output", "narrow", "db", "sample", nullptr);
+                _exit(127);
+            }
+            std::string output;
+            for (char c; read(terminal, &c, 1) == 1;)
+                output += c;
+            close(terminal);
+            int status = -1;
+            waitpid(host, &status, 0);
+            ASSERT_EQ(0, status) << output;
+
+            const std::string clear = "\r\033[K";
+            for (size_t start = output.find(clear); start != output.npos; start = output.find(clear, start)) {
+                start += clear.size();
+                const std::string line = output.substr(start, output.find_first_of("\r\n", start) - start);
+                if (line.starts_with("frame 1: ")) {
+                    EXPECT_LT(line.size(), columns) << line;
+                    EXPECT_EQ(line.npos, line.find(" left")) << line;
+                    shown++;
+                }
             }
         }
-        EXPECT_GT(shown, 0) << output;
+        EXPECT_GT(shown, 0);
     }
 }
 
