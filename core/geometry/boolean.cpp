@@ -21,13 +21,21 @@ static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup)
     return faces;
 }
 
-// Returns false if closed operands give an open result. The result is then made only if `isWantedAnyway`
-static bool compute(const VN_BoolSetup &setup, double size, bool isWantedAnyway, VN_Mesh *first,
+struct Attempt {
+    double coarseness = 1; // factor for all tolerances
+    bool isDelaunay = false;
+    bool isLast = false;
+};
+
+// If closed operands give an open result, returns false, and makes the result only in the last attempt
+static bool compute(const VN_BoolSetup &setup, const Attempt &attempt, double size, VN_Mesh *first,
                     VN_Mesh *second, VN_Mesh **result, VN_Mesh **result2)
 {
-    const vn_BoolRun run(size);
+    const vn_BoolRun run(attempt.coarseness * size);
     vn_bool.facesCleanup = setup.facesCleanup;
     vn_bool.edgesCleanup = setup.edgesCleanup;
+    vn_bool.cutHasGaps = attempt.isLast;
+    vn_bool.isDelaunay = attempt.isDelaunay;
     vn_bool.joinsOperands = setup.resultMode == VN_BOOLEAN_ONE_MESH;
 
     // The second operand is read first: vertices of the first one that coincide with its vertices are replaced by
@@ -54,7 +62,7 @@ static bool compute(const VN_BoolSetup &setup, double size, bool isWantedAnyway,
         vn_cleanUpEdges(&faces);
 
     const bool isSound = !areClosed || !vn_hasOpenEdges(faces);
-    if (!isSound && !isWantedAnyway)
+    if (!isSound && !attempt.isLast)
         return false;
 
     if (setup.resultMode == VN_BOOLEAN_ONE_MESH) {
@@ -86,14 +94,15 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
         return -1;
 
     try {
-        // The planes of narrow polygons are less exact than the tolerances assume. If the result has gaps, coarser
-        // tolerances are tried.
+        // If the result has gaps, there are two remedies. The planes of narrow polygons are less exact than the
+        // tolerances assume, so these are made coarser. And polygons that aren't flat get other triangles: those of a
+        // letter that is bent round a ring may cross the letter's sides.
         const double size =
             std::max(vn_farthestVertex(first, nullptr), vn_farthestVertex(second, setup->matrix));
-        for (const double coarseness : {1, 4, 16})
-            if (compute(*setup, coarseness * size, false, first, second, result, result2))
+        for (const Attempt &attempt : {Attempt{1}, {4}, {16}, {4, true}, {1, true, true}})
+            if (compute(*setup, attempt, size, first, second, result, result2))
                 return 0;
-        return compute(*setup, size, true, first, second, result, result2) ? 0 : 1;
+        return 1;
     } catch (const vn_GivenUp &) {
         VN_meshDispose(result);
         VN_meshDispose(result2);

@@ -344,6 +344,38 @@ TEST(Boolean, AFlatBallThatLeansALittleIsCut)
     EXPECT_GT(volumeOf(common.mesh.get()), 0.05);
 }
 
+// Long triangles of the bent front and back would cross the other sides.
+TEST(Boolean, ASlantedStrokeIsEngravedInARing)
+{
+    std::vector<VN_Fcoor2D> outline;
+    for (const float side : {-1.0f, 1.0f})
+        for (int i = -4; i <= 4; ++i)
+            outline.push_back({-0.1f * side * float(i), -0.03f * side * float(i) + 0.04f * side});
+    const MeshPtr ring(VN_meshCylinder(0.5f, 0.98f, 24, 1, 4));
+    for (int step = 0; step < 20; ++step) {
+        const MeshPtr stroke = makePrism(outline, {}, 0.1f);
+        place(stroke.get(), [=](VN_Vector p) {
+            const float angle = p.x + 0.1f * float(step), radius = 0.9f + p.z;
+            return VN_Vector{radius * std::sin(angle), p.y, radius * std::cos(angle)};
+        });
+        const Result result = compute(VN_BOOLEAN_DIFFERENCE, ring.get(), stroke.get());
+        EXPECT_EQ(result.answer, 0) << step;
+        EXPECT_NEAR(volumeOf(result.mesh.get()), volumeOf(ring.get()) - 0.005, 0.001) << step;
+    }
+}
+
+// The cut has gaps, through which the rest of the ball could be taken for a part of the hole.
+TEST(Boolean, ASolidThatCrossesItselfCutsNoMoreThanItsSize)
+{
+    const MeshPtr ball(VN_meshSphere(1, 24, 48)),
+        wedge = makePrism({{0, 0}, {1, 0}, {0.2f, 1}, {0.4f, 1}}, {}, 1);
+    for (int step = 0; step < 3; ++step) {
+        place(wedge.get(), [](VN_Vector p) { return p + VN_Vector{0, 0.03f, 0.13f}; });
+        const Result result = compute(VN_BOOLEAN_DIFFERENCE, ball.get(), wedge.get());
+        EXPECT_GT(volumeOf(result.mesh.get()), volumeOf(ball.get()) - 0.5) << step;
+    }
+}
+
 // The bodies of one mesh may overlap, lie inside one another, or be hollows
 TEST(Boolean, AnOperandMayConsistOfSeveralBodies)
 {

@@ -348,8 +348,11 @@ class SolidCombiner
     }
 
     // Gives faces the status of their neighbours: faces with a common edge lie on the same side of the other solid.
+    // If the cut between both sides has gaps, one side would take over the other.
     void spread()
     {
+        if (vn_bool.cutHasGaps)
+            return;
         for (; seen != vn_bool.dropped; seen = vn_bool.dropped)
             for (csg_face *face = vn_bool.dropped; face != seen; face = face->next)
                 open.push_back(face);

@@ -3,6 +3,7 @@
 #include <math.h>
 #include <stddef.h>
 #include <stdint.h>
+#include <vector>
 
 #include "core/geometry/boolean/boxes.h"
 
@@ -14,6 +15,8 @@ struct VN_BoolContour;
 struct VN_BoolEdge;
 struct VN_BoolVertex;
 struct VN_FaceListEntry;
+struct VN_Itriangle;
+struct VN_Polygon;
 
 // The data structures for boolean operations: faces, and binary space partition trees of faces. The contours of a face
 // are rings of nodes, and neighbours share edges and vertices. All records come from the memory pool of the thread's
@@ -117,6 +120,8 @@ struct vn_BoolState {
     bool facesCleanup;  // joins all polygons in one plane, not only pieces of the same polygon
     bool edgesCleanup;  // removes all vertices on straight lines, not only new ones
     bool joinsOperands; // may join polygons of different operands
+    bool cutHasGaps;    // the two solids may not cut each other in closed lines
+    bool isDelaunay;    // cuts polygons that aren't flat by vn_makeDelaunay
     csg_face *dropped;  // list of faces: vn_dropFace
 };
 extern thread_local vn_BoolState vn_bool;
@@ -265,6 +270,9 @@ void vn_closeSliver(edge_list *first, edge_list *second);
 // Makes faces of a mesh. operand 1: transforms the mesh first, so pass a copy
 csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][4],
                               const float normalMatrix[4][4]);
+// Exchanges diagonals of a triangulated polygon. Long, narrow triangles of a bent polygon stand on edge, and may cross
+// the polygons beside it
+void vn_makeDelaunay(const VN_Mesh *mesh, const VN_Polygon &polygon, std::vector<VN_Itriangle> &triangles);
 // Sets the flag on edges between neighbours that didn't share their vertices in the mesh. As faces they do share them.
 void vn_markParted(csg_face *faces, VN_EdgeFlag flag);
 void vn_computeFaceGroupSize(VN_FaceGroup *group);

@@ -146,6 +146,8 @@ class FaceMaker
         if (face->isThin || isFlat(face) || !cutter.cut(mesh, polygon))
             return append(face);
 
+        if (vn_bool.isDelaunay)
+            vn_makeDelaunay(mesh, polygon, cutter.triangles);
         vn_discardFace(face);
         diagonals.clear();
         for (const VN_Itriangle &triangle : cutter.triangles) {
