@@ -165,10 +165,16 @@ static bool isReady(__VN_Model *envelope, __VN_Model *skeleton)
     return true;
 }
 
-// Returns the root of the hierarchy that the user picked.
-static __VN_GrafNode *pickedRoot(const VN_Event *event)
+// Returns the root of the hierarchy that the user picked. Bones lie inside their skin, so a click on both takes the one
+// that isn't selected.
+static __VN_GrafNode *pickedRoot(const VN_Event *event, const __VN_Model *selected)
 {
     __VN_GrafNode *node = vn_actorPicked(event);
+    if (node && vn_grafnodeModel(node) == selected) {
+        __VN_GrafNode *other = vn_pickOther(static_cast<__VN_Grafport *>(event->data), node);
+        if (other && vn_grafnodeModel(other))
+            node = other;
+    }
     return node ? VN_graflistFindRoot(node) : nullptr;
 }
 
@@ -264,7 +270,7 @@ void vn_chainAttach(VN_Event *event, int global)
         return displayStatusWarning("The selected model cannot be assigned as an envelope");
     envelopeNode = VN_findGlData(vn_currentGrafList(), envelope, VN_GRAF_MODEL);
 
-    __VN_GrafNode *skeletonNode = pickedRoot(event);
+    __VN_GrafNode *skeletonNode = pickedRoot(event, envelope);
     __VN_Model *skeleton = skeletonNode ? vn_grafnodeModel(skeletonNode) : nullptr;
     if (!skeleton)
         return;
@@ -335,7 +341,7 @@ void vn_envelopeAttach(VN_Event *event)
     if (!hasParts)
         return displayStatusWarning("Local envelopes need a skeleton of two valid models.");
 
-    __VN_GrafNode *envelopeNode = pickedRoot(event);
+    __VN_GrafNode *envelopeNode = pickedRoot(event, skeleton);
     __VN_Model *envelope = envelopeNode ? vn_grafnodeModel(envelopeNode) : nullptr;
     if (!envelope)
         return;

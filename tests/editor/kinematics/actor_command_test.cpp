@@ -247,6 +247,7 @@ void Binding::bindAndUndo(bool global)
         user.begin();
         user.dialogs = {clicks};
         VN_Event event = clickOn(global ? root : bar);
+        Pointer::alsoUnder = nodeOf(global ? bar : root); // bones lie inside their skin
         global ? vn_chainAttach(&event, 1) : vn_envelopeAttach(&event);
         user.end();
     }

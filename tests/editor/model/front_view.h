@@ -31,7 +31,7 @@ struct FrontView : CurrentScene {
     void TearDown() override
     {
         VN_sysid = 0;
-        Pointer::under = nullptr;
+        Pointer::under = Pointer::alsoUnder = nullptr;
         Pointer::sequence.clear();
         gl::resetAll();
         models.clear();

@@ -11,10 +11,10 @@
 
 VN_Camera vn_pointerCamera();
 
-// Simulates a user with a mouse in a view of the current scene. Only the node `under` is drawn below the pointer, so
-// picking finds it.
+// Simulates a user with a mouse in a view of the current scene. Only the nodes `under` and `alsoUnder` are drawn below
+// the pointer, so picking finds them.
 struct Pointer {
-    static inline __VN_GrafNode *under = nullptr;
+    static inline __VN_GrafNode *under = nullptr, *alsoUnder = nullptr;
     static inline std::vector<__VN_GrafNode *> sequence; // if set: the node for each value of the event
 
     VN_Camera camera = vn_pointerCamera();
@@ -40,7 +40,7 @@ struct Pointer {
 
     ~Pointer()
     {
-        under = nullptr;
+        under = alsoUnder = nullptr;
         sequence.clear();
         gl::resetAll();
     }
@@ -64,7 +64,8 @@ inline VN_Camera vn_pointerCamera()
 [[gnu::used, gnu::visibility("default")]] inline void vn_drawGrafnode(__VN_Grafport *, __VN_GrafNode *node,
                                                                       __VN_GrafNode *, int)
 {
-    if (node ==
-        (Pointer::sequence.empty() ? Pointer::under : Pointer::sequence.at(size_t(VN_activeEvent->value))))
+    if (node == Pointer::alsoUnder ||
+        node == (Pointer::sequence.empty() ? Pointer::under
+                                           : Pointer::sequence.at(size_t(VN_activeEvent->value))))
         gl::rectf(-1000, -1000, 1000, 1000);
 }
