@@ -107,25 +107,16 @@ static void widen(VN_Vector *min, VN_Vector *max)
         }
 }
 
-// Moves the camera away from its interest if they are so near to each other that VN_camMat finds no direction, as after
-// framing something small.
-static void keepDirection(VN_Camera *camera)
+// Moves the camera to look at a point in its present direction, from a distance between these two. The direction is kept
+// exactly: if a view from the top was off by a rounding error, it would turn.
+static void lookAt(VN_Camera *camera, const VN_Vector &middle, float nearest = 0, float farthest = INFINITY)
 {
-    constexpr float enough = 0.1f;
-    const VN_Vector back = camera->position - camera->interest;
-    const float distance = length(back);
-    if (distance > 0 && distance < enough)
-        camera->position = camera->interest + back * (enough / distance);
-}
-
-// Moves the camera to look at a point in its present direction.
-static void lookAt(VN_Camera *camera, const VN_Vector &middle)
-{
-    if (camera->position.x == camera->interest.x && camera->position.y == camera->interest.y &&
-        camera->position.z == camera->interest.z)
-        camera->position.z += 5;
-    camera->position += middle - camera->interest;
+    VN_Vector back = camera->position - camera->interest;
+    float distance = length(back);
+    if (!(distance > 0))
+        back = {0, 0, distance = 5};
     camera->interest = middle;
+    camera->position = middle + back * (std::clamp(distance, nearest, farthest) / distance);
 }
 
 static VN_Vector row(const float matrix[4][4], int i)
@@ -186,10 +177,11 @@ static void giveNearPlaneBack(VN_Camera *camera)
 void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes)
 {
     const VN_Camera former = *camera;
-    const bool isPoint = length(*max - *min) < 0.0001f;
+    const float size = length(*max - *min);
+    const bool isPoint = size < 0.0001f;
     widen(min, max);
-    keepDirection(camera);
-    lookAt(camera, (*min + *max) * 0.5f);
+    // VN_camMat finds no direction if the camera is very near, and small objects are lost in rounding if it is far away.
+    lookAt(camera, (*min + *max) * 0.5f, std::max(size, 0.1f), std::max(1000 * size, 0.1f));
     VN_Vector direction = camera->position - camera->interest;
     const float distance = std::sqrt(dot(direction, direction));
     if (distance > 0.0001f)

@@ -943,3 +943,31 @@ TEST_F(Refresh, FramingSomethingSmallLeavesNoTrace)
     EXPECT_EQ(before.nearPlane, camera->nearPlane);
     VN_cameraTransfer(const_cast<VN_Camera *>(&before), camera);
 }
+
+// A rounding error would turn the view from the top, and leave a perspective camera inside of something small.
+TEST_F(Refresh, FramingKeepsTheDirectionOfViews)
+{
+    const struct {
+        float size;
+        VN_Vector place;
+    } steps[] = {
+        {10, {5000.123f, 0, 7000.37f}}, {1, {0.3f, 0, -0.7f}}, {1e5f, {}}, {0.002f, {}}, {100, {5e5f, 0, 0}}};
+    node->selected = VN_SELECTED_NODE;
+    for (const int i : {1, 3}) {
+        VN_Camera &camera = *VN_template.views[i].camera;
+        const VN_Camera before = camera;
+        camera.interest = {};
+        camera.position = i == 1 ? VN_Vector{0, 100, 0} : VN_Vector{30, 40, 50};
+        const VN_Vector way = camera.position * (1 / length(camera.position));
+        for (const auto &[size, place] : steps) {
+            SCOPED_TRACE(testing::Message() << size << ", view " << i);
+            const VN_Vector scaling = {size / 10, size / 10, size / 10}, turn = {1, 0, 0};
+            VN_modelSetState(models[0], &scaling, &turn, &place);
+            frameSelection(VN_template.views[i]);
+            const VN_Vector back = camera.position - camera.interest;
+            EXPECT_LT(length(back * (1 / length(back)) - way), i == 1 ? 1e-9f : 0.001f);
+            EXPECT_LT(length(camera.interest - place), size);
+        }
+        VN_cameraTransfer(const_cast<VN_Camera *>(&before), &camera);
+    }
+}
