@@ -269,7 +269,8 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     };
     if (allNodes)
         eachFramedPoint(list, 1, add);
-    if (vn_isEmpty(seen))
+    // There are no points, or they lie behind each other, as those of a line along the direction of the view.
+    if (!(std::max(seen.xMax - seen.xMin, seen.yMax - seen.yMin) > 0))
         for (int corner = 0; corner < 8; ++corner)
             add({corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z});
 

@@ -971,3 +971,18 @@ TEST_F(Refresh, FramingKeepsTheDirectionOfViews)
         VN_cameraTransfer(const_cast<VN_Camera *>(&before), &camera);
     }
 }
+
+TEST_F(Refresh, FramesALineThatIsSeenFromItsEnd)
+{
+    auto *mesh = static_cast<VN_Mesh *>(models[0]->definition);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = {1, 2, float(i)};
+    vn_meshChanged(mesh);
+    __VN_Grafport &view = VN_template.views[0];
+    const VN_Camera before = *view.camera;
+    gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
+    gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
+    VN_autozoom(nullptr, nullptr, 0, 1, 0);
+    EXPECT_GT(view.camera->fov, 0.1f);
+    VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
+}
