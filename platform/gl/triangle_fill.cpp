@@ -190,10 +190,8 @@ class Filler
                 return deeper(z, sunk) <= there[i];
             if (other.surface == surface)
                 return z <= other.depth;
-            // A difference below one step would be lost in rounding.
-            const double above = (other.sink - sink) / 64.0;
-            return z - other.depth <=
-                   (above < 0 ? std::min(above, -1.0) : std::max(above, 1.0)) * std::min(step, other.step);
+            const float tolerance = std::min(step, other.step);
+            return z - other.depth <= (other.sink < sink ? -tolerance : tolerance);
         };
         const auto note = [=](int i, int32_t z, int32_t left) {
             // Field by field: the processor would wait for a record that is put together in memory first.

@@ -232,6 +232,22 @@ TEST_F(SceneDraw, WhatHasLessSurfaceInTheSamePlaceIsSeen)
     EXPECT_EQ(GREEN, at(-0.5f, 0.4f));
 }
 
+// The planes of views from the top, the front and the right are far apart, so that depths are coarse.
+TEST_F(SceneDraw, WhatIsCloselyBehindALargerSurfaceIsHidden)
+{
+    camera.nearPlane = -32768;
+    square("wall", greens);
+    __VN_Model *behind = square("behind", reds, 0, -0.05f);
+    behind->scal = {0.1f, 0.1f, 1};
+    VN_modelUpdateSonState(nullptr, behind, 1);
+    draw();
+    EXPECT_EQ(GREEN, at(0, 0));
+    behind->trans.z = 0;
+    VN_modelUpdateSonState(nullptr, behind, 1);
+    draw();
+    EXPECT_EQ(RED, at(0, 0)) << "in the same plane";
+}
+
 // The order follows a model's size at once, even if only the width of a long strip changes
 TEST_F(SceneDraw, AStripIsSeenUntilItGetsWiderThanTheRoad)
 {
