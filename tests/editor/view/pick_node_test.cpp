@@ -113,6 +113,26 @@ TEST_F(NodePick, TakesTheNearestAndThenTheNextOfEquals)
     VN_supraMode = VN_KEYMODE_NIL;
 }
 
+// A load sorts the list by name, which must not change what a click takes.
+TEST_F(NodePick, TheSmallestComesFirstWhereLinesCross)
+{
+    const VN_Vector none = {0, 0, 0}, place = {100, 100, 0};
+    for (const float firstSize : {20.0f, 60.0f}) {
+        __VN_GrafNode *const nodes[] = {at(100, 100), at(100, 100)};
+        for (int i = 0; i < 2; ++i) {
+            const float size = i ? 80 - firstSize : firstSize;
+            const VN_Vector scaling = {size, size, size};
+            VN_modelSetState(vn_grafnodeModel(nodes[i]), &scaling, &none, &place);
+        }
+        __VN_GrafNode *const smaller = nodes[firstSize > 40];
+        smaller->selected = VN_SELECTED_MEMBER;
+        vn_pickAnew();
+        EXPECT_EQ(pickAt(100, 110), smaller);
+        for (__VN_GrafNode *node : nodes)
+            node->display = VN_SHOW_HIDDEN;
+    }
+}
+
 TEST_F(NodePick, ACurveComesBeforeWhatIsNearer)
 {
     const __VN_GrafNode *curve = at(100, 100);
