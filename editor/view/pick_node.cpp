@@ -50,6 +50,12 @@ static bool isCurve(const __VN_GrafNode *node)
     return model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE);
 }
 
+static bool isFace(const __VN_GrafNode *node)
+{
+    const __VN_Model *model = vn_grafnodeModel(node);
+    return model && model->type == VN_MODELTYPE_FACE;
+}
+
 static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, const NodeTest &fits)
 {
     std::vector<__VN_GrafNode *> nodes;
@@ -333,9 +339,10 @@ __VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
     return pick(view, any);
 }
 
-__VN_GrafNode *vn_pickCurve(__VN_Grafport *view)
+__VN_GrafNode *vn_pickCurve(__VN_Grafport *view, bool orFace)
 {
-    __VN_GrafNode *curve = pick(view, isCurve);
+    __VN_GrafNode *curve =
+        pick(view, [=](const __VN_GrafNode *node) { return isCurve(node) || (orFace && isFace(node)); });
     return curve ? curve : VN_gLSelect(view);
 }
 

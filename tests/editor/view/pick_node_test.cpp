@@ -1,5 +1,7 @@
 #include "core/deform/metaball.h"
+#include "core/geometry/face.h"
 #include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -142,6 +144,16 @@ TEST_F(NodePick, ACurveComesBeforeWhatIsNearer)
     EXPECT_EQ(vn_pickCurve(&view), curve);
     pointAt(108, 101);
     EXPECT_EQ(vn_pickCurve(&view), nearer) << "no curve is in reach";
+
+    VN_Face *shape = VN_faceAllocate();
+    VN_Spline *square = VN_splineSquare(2);
+    std::swap(shape->contour, *square);
+    VN_splineDispose(&square);
+    const __VN_GrafNode *face = at(104, 100);
+    VN_modelAddDefinition(models.back(), VN_MODELTYPE_FACE, shape);
+    pointAt(105, 101);
+    EXPECT_EQ(vn_pickCurve(&view), curve);
+    EXPECT_EQ(vn_pickCurve(&view, true), face) << "a section of a skin, like the curve";
 }
 
 // The arrow of a gravity icon is as long as gravity is strong.
