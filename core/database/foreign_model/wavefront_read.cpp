@@ -110,8 +110,8 @@ static bool areJoined(VN_Mesh *mesh, bool newNormals)
     return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, 0);
 }
 
-// Returns 1 if the corner normals of a polygon point clearly to its back, -1 if to its front. 0: they are nearly parallel
-// to it, as on leaves that have the normals of their crown
+// Returns 1 if the corner normals of a polygon point clearly to its back, -1 if to its front. 0: they are nearly
+// parallel to it, as on leaves that have the normals of their crown
 static int backwards(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
     VN_Vector out = {0, 0, 0};

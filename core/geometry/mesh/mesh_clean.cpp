@@ -543,8 +543,8 @@ static std::vector<vn_MarkedSide> unlink(VN_Mesh *mesh)
     return marked;
 }
 
-// A surface that has shrunk may be folded, so that more than two polygons meet at an edge, or several sheets in a point.
-// Such sheets are separated.
+// A surface that has shrunk may be folded, so that more than two polygons meet at an edge, or several sheets in a
+// point. Such sheets are separated.
 static void link(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShrunk)
 {
     if (!hasShrunk) {
