@@ -19,6 +19,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_picture.h"
 #include "core/matter/texture_seam.h"
+#include "core/model/graflist.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/told.h"
 #include "core/system/vector.h"
@@ -481,6 +482,15 @@ int VN_lightDefine(__VN_Elem *elem, int slot, VN_GraphicProps *props)
     return VN_DRAW_DONE;
 }
 
+// Commands that hide a light change only its node, and the light's own flag follows at the next render. A spot light's
+// interest has a node, too.
+static bool isOn(const __VN_Elem &elem, const light &source)
+{
+    if (const __VN_GrafNode *node = elem.grafNode)
+        return node->display == VN_SHOW_VISIBLE && node->type != VN_GRAF_SPOT_INTEREST;
+    return source.visible != 0;
+}
+
 int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 {
     const int before = slotsOn;
@@ -500,7 +510,7 @@ int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
         if (on >= SLOTS || answer)
             break;
         const auto *source = static_cast<light *>(elem->data);
-        if (source && source->visible && std::find(defined, defined + on, source) == defined + on) {
+        if (source && isOn(*elem, *source) && std::find(defined, defined + on, source) == defined + on) {
             defined[on] = source;
             answer = VN_lightDefine(elem, on++, props);
         }

@@ -43,7 +43,7 @@ __VN_Model *vn_shownByBoolean(__VN_Model *operand, __VN_Model *first, __VN_Model
     return mode == VN_BOOLEAN_MATERIAL_MASTER ? first : mode == VN_BOOLEAN_MATERIAL_SLAVE ? second : operand;
 }
 
-std::vector<vn_Look> vn_booleanLooks(__VN_Model *first, __VN_Model *second, int mode, bool inherits)
+static std::vector<vn_Look> looksOfBoth(__VN_Model *first, __VN_Model *second, int mode, bool inherits)
 {
     std::vector<vn_Look> looks;
     for (__VN_Model *model : {first, second})
@@ -52,6 +52,15 @@ std::vector<vn_Look> vn_booleanLooks(__VN_Model *first, __VN_Model *second, int 
             for (const vn_Look &look : vn_looksOf(model))
                 if (inherits || look.wearer == model)
                     looks.push_back(look);
+    return looks;
+}
+
+std::vector<vn_Look> vn_booleanLooks(__VN_Model *first, __VN_Model *second, int mode, bool inherits)
+{
+    std::vector<vn_Look> looks = looksOfBoth(first, second, mode, inherits);
+    const auto isPlain = [](const vn_Look &look) { return !look.material && !look.painted && !look.filled; };
+    if (std::ranges::all_of(looks, isPlain))
+        looks.clear();
     return looks;
 }
 
@@ -171,8 +180,8 @@ static void spaceBetween(const float from[4][4], const float to[4][4], float mat
     VN_matrixMultiply(from, inverse, matrix);
 }
 
-static VN_BoolSetup setupOf(const VN_RelAnimBoolData &data, const BooleanOperand &first,
-                            const BooleanOperand &second)
+static VN_BoolSetup setupOf(const VN_RelAnimBoolData &data, const __VN_Model &result,
+                            const BooleanOperand &first, const BooleanOperand &second)
 {
     VN_BoolSetup setup = {};
     setup.operation = data.operation;
@@ -182,11 +191,15 @@ static VN_BoolSetup setupOf(const VN_RelAnimBoolData &data, const BooleanOperand
     spaceBetween(second.model->latdep->gmat, first.model->latdep->gmat, setup.matrix);
     VN_matrixTransposeInverse(setup.matrix, setup.normalMatrix);
     const auto count = [&](int mode) {
-        return int32_t(vn_booleanLooks(first.model, second.model, mode, data.carriesTextures).size());
+        return int32_t(looksOfBoth(first.model, second.model, mode, data.carriesTextures).size());
     };
     if (data.materialMode == VN_BOOLEAN_MATERIAL_RESPECTIVE)
         setup.materialOffset = count(VN_BOOLEAN_MATERIAL_MASTER);
-    setup.materialLimit = std::max(count(data.materialMode) - 1, 0);
+    // The first material that the user gives a plain result covers all of it.
+    int32_t shown = count(data.materialMode);
+    if (vn_booleanLooks(first.model, second.model, data.materialMode, data.carriesTextures).empty())
+        shown = std::min(shown, result.nbMtrl);
+    setup.materialLimit = std::max(shown - 1, 0);
     return setup;
 }
 
@@ -229,7 +242,7 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float)
                     data);
     VN_modelCopyTransformation(first.model, result);
 
-    VN_BoolSetup setup = setupOf(*data, first, second);
+    VN_BoolSetup setup = setupOf(*data, *result, first, second);
     vn_Digest sources;
     first.addTo(sources);
     second.addTo(sources);

@@ -18,8 +18,9 @@ __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected);
 // Returns another node under the pointer than passedOver.
 __VN_GrafNode *vn_pickOther(__VN_Grafport *view, const __VN_GrafNode *passedOver);
 
-// For commands that need a curve: like VN_gLSelect, but curves come before all other nodes under the pointer.
-__VN_GrafNode *vn_pickCurve(__VN_Grafport *view);
+// For commands that need a curve: like VN_gLSelect, but curves come before all other nodes under the pointer. With
+// orFace, faces count as curves, for commands that also take their contours
+__VN_GrafNode *vn_pickCurve(__VN_Grafport *view, bool orFace = false);
 
 // Clicks on one spot take turns among the nodes there. This ends the turn: the next click takes the nearest node again.
 void vn_pickAnew();

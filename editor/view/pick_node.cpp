@@ -1,10 +1,12 @@
 // Finds the node under the pointer, or the nodes in a rectangle that the user drags: the nodes are drawn again with
 // this part of the view enlarged, and each that is drawn there reports its name.
 
+#include <limits.h>
 #include <stdlib.h>
 
 #include <algorithm>
 #include <functional>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -27,6 +29,7 @@
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
+#include "platform/gl/extent.h"
 #include "platform/gl/gl.h"
 
 int32_t VN_pickingMode = 0;
@@ -45,6 +48,12 @@ static bool isCurve(const __VN_GrafNode *node)
 {
     const __VN_Model *model = vn_grafnodeModel(node);
     return model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE);
+}
+
+static bool isFace(const __VN_GrafNode *node)
+{
+    const __VN_Model *model = vn_grafnodeModel(node);
+    return model && model->type == VN_MODELTYPE_FACE;
 }
 
 static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, const NodeTest &fits)
@@ -205,6 +214,32 @@ nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, cons
     return found;
 }
 
+// Returns the longer side of a node's drawing, in pixels. INT_MAX: it reaches behind the eye or far out of the view.
+static int sizeInView(__VN_Grafport *view, __VN_GrafNode *node)
+{
+    const gl::Extent extent;
+    const VN_SelectState selected = std::exchange(node->selected, VN_SELECTED_NOT); // marks of points would count
+    vn_drawGrafnode(view, node, node, 0);
+    node->selected = selected;
+    const gl::Box &box = extent.box;
+    return extent.isKnown ? std::max(box.right - box.left, box.top - box.bottom) : INT_MAX;
+}
+
+// Where lines of several objects cross, the smallest one comes first, since larger ones have more lines elsewhere. Each
+// load changes the order of the list.
+static void putSmallestFirst(__VN_Grafport *view, std::vector<__VN_GrafNode *> &nodes)
+{
+    if (nodes.size() < 2 || view->camera->viewType > VN_VIEW_PERSPECTIVE)
+        return;
+    const PartOfView whole(view, view->viewport);
+    std::unordered_map<const __VN_GrafNode *, int> sizes;
+    VN_pickingMode = 1;
+    for (__VN_GrafNode *node : nodes)
+        sizes[node] = sizeInView(view, node);
+    VN_pickingMode = 0;
+    std::ranges::stable_sort(nodes, {}, [&](const __VN_GrafNode *node) { return sizes[node]; });
+}
+
 static struct {
     const __VN_Grafport *view;
     int x, y;
@@ -255,6 +290,7 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, const NodeTest &fits, int x, i
             break;
         }
     }
+    putSmallestFirst(view, found);
     if (!found.empty())
         return inTurn ? takeInTurn(view, found, x, y) : found.front();
 
@@ -303,9 +339,10 @@ __VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
     return pick(view, any);
 }
 
-__VN_GrafNode *vn_pickCurve(__VN_Grafport *view)
+__VN_GrafNode *vn_pickCurve(__VN_Grafport *view, bool orFace)
 {
-    __VN_GrafNode *curve = pick(view, isCurve);
+    __VN_GrafNode *curve =
+        pick(view, [=](const __VN_GrafNode *node) { return isCurve(node) || (orFace && isFace(node)); });
     return curve ? curve : VN_gLSelect(view);
 }
 

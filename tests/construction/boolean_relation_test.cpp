@@ -191,6 +191,27 @@ TEST_F(AnimatedBoolean, AnOperandWithoutPolygonsIsEmptySpace)
     EXPECT_FALSE(make(VN_BOOLEAN_UNION, box, box));
 }
 
+// Else the first material that the user gives the result would colour only the polygons of one operand.
+TEST_F(AnimatedBoolean, PlainOperandsGiveOnePlainSurface)
+{
+    __VN_Model *first = addBox({0, 0, 0}, {2, 2, 2}), *second = addBox({1, 1, 1}, {3, 3, 3});
+    const auto materialsOf = [](const __VN_Model *model) {
+        const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
+        std::set<int> used;
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            used.insert(mesh->polygons[i].material);
+        return used;
+    };
+    const __VN_Model *plain = make(VN_BOOLEAN_DIFFERENCE, first, second, VN_BOOLEAN_MATERIAL_RESPECTIVE);
+    EXPECT_EQ(plain->nbMtrl, 0);
+    EXPECT_EQ(materialsOf(plain), std::set({0}));
+
+    VN_materialAssociate(second, vn_materialCopyInScene(&VN_defaultMaterial), 1, 0, 4);
+    const __VN_Model *mixed = make(VN_BOOLEAN_DIFFERENCE, first, second, VN_BOOLEAN_MATERIAL_RESPECTIVE);
+    EXPECT_EQ(mixed->nbMtrl, 2);
+    EXPECT_EQ(materialsOf(mixed), std::set({0, 1}));
+}
+
 TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
 {
     __VN_Model *operands[2] = {addBox({0, 0, 0}, {2, 2, 2}), addBox({1, 1, 1}, {3, 3, 3})};

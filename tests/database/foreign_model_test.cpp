@@ -143,6 +143,20 @@ TEST_F(ForeignModels, StayTheRightWayOutWhenAPolygonIsTurned)
     }
 }
 
+// Other programs mirror parts without turning their polygons over. Two squares are joined, a triangle was mirrored, and
+// a leaf has the normals of its crown.
+TEST_F(ForeignModels, TurnPartsThatWereMirrored)
+{
+    ASSERT_TRUE(read(corners +
+                     "v 5 0 0\nv 6 0 0\nv 6 1 0\nv 7 0 0\nv 8 0 0\nv 8 1 0\nvn 0 0 1\nvn 0 1 -0.05\n"
+                     "f 1//1 2//1 3//1 4//1\nf 2//1 5//1 6//1 3//1\nf 7//1 9//1 8//1\n"
+                     "f 10//2 11//2 12//2\n"));
+    ASSERT_EQ(4, mesh(model)->nbPolygons);
+    EXPECT_EQ(1, VN_validMesh(mesh(model), 1));
+    for (const VN_Polygon &polygon : std::span(mesh(model)->polygons, 4))
+        EXPECT_EQ(1, polygon.normal.z);
+}
+
 // Cards with two sides that touch another polygon, as leaves on a twig do
 TEST_F(ForeignModels, KeepAllEdgesWhereTwoSidedCardsTouch)
 {

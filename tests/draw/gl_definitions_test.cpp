@@ -139,6 +139,23 @@ TEST_F(GlDefinitions, ASpotLightAndItsInterestShineOnce)
               calls("lmbind", [&] { VN_lightDefineAll(dict, &props); }));
 }
 
+TEST_F(GlDefinitions, AHiddenLightDoesNotShine)
+{
+    light *spot = VN_lightAllocate(VN_LIGHT_SPOT), *lamp = VN_lightAllocate(VN_LIGHT_POINT);
+    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
+    const auto shining = [&] { return number("lmdef", [&] { VN_lightDefineAll(dict, &props); }); };
+    const int both = shining();
+    VN_selectGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT), VN_SELECT_NODE);
+    VN_toggleHideGlSelected(list, 1);
+    EXPECT_EQ(both - 1, shining()) << "though its interest is still visible";
+    VN_unhideGlAll(list);
+    EXPECT_EQ(both, shining());
+    VN_graflistClear(list);
+    free(spot);
+    free(lamp);
+}
+
 TEST_F(GlDefinitions, TexturesThatHaveNoPictureDontKeepTheOthersAway)
 {
     std::vector<uint32_t> pixels(16, 0xff0000ff);

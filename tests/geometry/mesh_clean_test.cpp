@@ -171,6 +171,18 @@ TEST(MeshCleanup, AFoldedSurfaceIsSound)
     }
 }
 
+TEST(MeshCleanup, SheetsThatMeetInAPointAreSeparated)
+{
+    uint32_t random = 4;
+    const auto next = [&] { return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 23); };
+    MeshPtr crumpled(VN_meshGrid(3, 20, 1, 1));
+    for (int i = 0; i < crumpled->nbVertices; ++i)
+        crumpled->vertices[i].position += {next(), next(), next()};
+    VN_newMeshCleanup(crumpled.get(), 0.5f, 0, 1, 0, 0);
+    EXPECT_TRUE(VN_validMesh(crumpled.get(), 1));
+    EXPECT_GT(crumpled->nbPolygons, 50);
+}
+
 TEST(MeshCleanup, PolygonsStayApartWhereTheirLookChanges)
 {
     for (const int what : {0, 1, 2, 3}) {

@@ -140,6 +140,35 @@ TEST_F(TexturedPictures, CoverTheSidesThatLieInTheirBorder)
     EXPECT_GT(at(frame, 34, 34)[2], 0);
 }
 
+// A label round a can ends at its top and bottom, which show its upper and its lower edge. Here, they face the camera.
+TEST_F(TexturedPictures, EndAtTheTopAndBottomOfACan)
+{
+    writeColours("label", 8, 8, [](int, int y) {
+        return std::array<int, 3>{0, y == 0 ? 255 : 0, y == 7 ? 255 : 0};
+    });
+    std::mt19937 random(5);
+    const auto upTo = [&](float most) { return std::uniform_real_distribution<float>(0, most)(random); };
+    for (int i = 0; i < 100; ++i) {
+        const VN_Vector low = {upTo(9), upTo(9), upTo(9)}, size = {0.8f, 0.8f, 0.5f + upTo(1)};
+        __VN_Material *material = paint("red", 1, 0, 0);
+        addColours(material, "label", VN_T2D_CYLINDRICAL)->rot.x = float(i % 2 ? -M_PI / 2 : M_PI / 2);
+        __VN_Model *can = newModel("can");
+        VN_modelAddDefinition(can, VN_MODELTYPE_MESH, VN_meshCube(low + size, low));
+        VN_graflistAddData(list, can, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(can, material, 1, 0, 0);
+        const VN_Vector one = {1, 1, 1}, none = {},
+                        place = VN_Vector{float(i % 10 - 5), float(i / 10 - 5), -size.z} - low;
+        VN_modelSetState(can, &one, &none, &place);
+    }
+    expectEverywhere(render(), [](const Sight &sight) -> Colour {
+        const VN_Dvector at = *sight.meet({0, 0, 0}, {0, 0, 1});
+        const double x = at.x - floor(at.x), y = at.y - floor(at.y);
+        if (std::min(x, y) < 0.05 || std::max(x, y) > 0.75 || std::max(fabs(at.x), fabs(at.y)) > 5)
+            return std::nullopt;
+        return int(floor(at.x) + 5) % 2 ? VN_Dvector{0, 1, 0} : VN_Dvector{0, 0, 1};
+    });
+}
+
 // ---- A picture on the floor, in perspective
 
 struct Placement {

@@ -19,6 +19,7 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/groups.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
@@ -109,19 +110,46 @@ static bool areJoined(VN_Mesh *mesh, bool newNormals)
     return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, 0);
 }
 
-// Calls turn(corners) for polygons whose normals point clearly to their back. Normals nearly parallel to a polygon, as
-// on leaves that have those of their crown, don't count
+// Returns 1 if the corner normals of a polygon point clearly to its back, -1 if to its front. 0: they are nearly
+// parallel to it, as on leaves that have the normals of their crown
+static int backwards(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    VN_Vector out = {0, 0, 0};
+    for (const VN_Node &corner : std::span(polygon.nodes, size_t(polygon.nbNodes)))
+        out += corner.normal;
+    const float front = dot(out, vn_polygonNormal(mesh, polygon)), least = 0.1f * length(out);
+    return (front < -least) - (front > least);
+}
+
+// Calls turn(corners) for polygons whose normals point to their back.
 template <class Turn>
 static void eachTurned(VN_Mesh *mesh, const Turn &turn)
 {
-    for (VN_Polygon &polygon : std::span(mesh->polygons, size_t(mesh->nbPolygons))) {
-        const std::span corners(polygon.nodes, size_t(polygon.nbNodes));
-        VN_Vector out = {0, 0, 0};
-        for (const VN_Node &corner : corners)
-            out += corner.normal;
-        if (dot(out, vn_polygonNormal(mesh, polygon)) < -0.1f * length(out))
-            turn(corners);
-    }
+    for (VN_Polygon &polygon : std::span(mesh->polygons, size_t(mesh->nbPolygons)))
+        if (backwards(mesh, polygon) > 0)
+            turn(std::span(polygon.nodes, size_t(polygon.nbNodes)));
+}
+
+// Turns connected parts over if most of their normals point to the back, as on a wheel that was mirrored in another
+// program. Such parts would be black.
+static void turnParts(VN_Mesh *mesh)
+{
+    const std::span polygons(mesh->polygons, size_t(mesh->nbPolygons));
+    vn_Groups parts(polygons.size());
+    for (int i = 1; i <= mesh->nbEdges; ++i)
+        if (const VN_Edge &edge = vn_meshEdge(mesh, i); edge.polygon1 >= 0 && edge.polygon2 >= 0)
+            parts.join(edge.polygon1, edge.polygon2);
+    std::vector<int> turned(polygons.size()); // by the first polygon of a part
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        turned[size_t(parts.leader(i))] += backwards(mesh, polygons[size_t(i)]);
+    if (std::ranges::none_of(turned, [](int count) { return count > 0; }))
+        return;
+
+    vn_meshUnlink(mesh);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        if (VN_Polygon &polygon = polygons[size_t(i)]; turned[size_t(parts.leader(i))] > 0)
+            std::reverse(polygon.nodes, polygon.nodes + polygon.nbNodes);
+    VN_meshUpdateNodes(mesh, 0);
 }
 
 static bool hasNormal(const WavefrontFile &file, const WavefrontCorner &corner)
@@ -202,7 +230,9 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
         mesh->vertices[i].position = file.vertices[used[i] - 1];
 
     bool isSound = areJoined(mesh, !allNormals);
-    if (!isSound && allNormals) {
+    if (isSound && allNormals) {
+        turnParts(mesh);
+    } else if (allNormals) {
         vn_meshUnlink(mesh);
         eachTurned(mesh, [](std::span<VN_Node> corners) { std::ranges::reverse(corners); });
         isSound = areJoined(mesh, false);

@@ -543,7 +543,8 @@ static std::vector<vn_MarkedSide> unlink(VN_Mesh *mesh)
     return marked;
 }
 
-// A surface that has shrunk may be folded, so that more than two polygons meet at an edge. Such sheets are separated.
+// A surface that has shrunk may be folded, so that more than two polygons meet at an edge, or several sheets in a
+// point. Such sheets are separated.
 static void link(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShrunk)
 {
     if (!hasShrunk) {
@@ -551,7 +552,7 @@ static void link(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShru
         return;
     }
     const vn_FaultsUntold untold;
-    if (!vn_meshLinkMarked(mesh, marked))
+    if (!vn_meshLinkMarked(mesh, marked) || !VN_validMesh(mesh, 0))
         vn_meshSeparateSheets(mesh, marked);
 }
 

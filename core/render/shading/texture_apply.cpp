@@ -120,8 +120,13 @@ void VN_renderTxt2d(__VN_Material *material, __VN_LclMap *texture, VN_RGBAI colo
 
 // ---- The position of the texel
 
-static float fraction(float value)
+static constexpr float coordinateRounding = 1e-5f;
+
+// Returns the fraction of a coordinate, which is 0 at its end only if the picture continues there.
+static float fraction(float value, bool repeats)
 {
+    if (!repeats && fabsf(value - 1) < coordinateRounding)
+        return 1;
     return fabsf(value) < 8388608 ? value - float(int(value)) : 0; // larger floats are integers
 }
 
@@ -146,25 +151,24 @@ struct Window {
     // Rounding can put a side of a model just outside the picture whose border it lies on: this moves it back.
     void holdAtBorder(float &at) const
     {
-        constexpr float rounding = 1e-5f;
-        if (at > max && at < max + rounding)
+        if (at > max && at < max + coordinateRounding)
             at = max;
-        else if (at > min - rounding && at < min)
+        else if (at > min - coordinateRounding && at < min)
             at = min;
     }
 };
 } // namespace
 
-static bool moveIntoWindow(const __VN_LclMap &texture, float &u, float &v, bool planar)
+static bool moveIntoWindow(const __VN_LclMap &texture, float &u, float &v)
 {
     const float *whole = texture.window, *part = texture.windowFrac;
     const Window across = {whole[0], whole[2],           part[0],
                            part[2],  texture.uWrap != 0, texture.uWrapWindow != 0};
     const Window up = {whole[1], whole[3], part[1], part[3], texture.vWrap != 0, texture.vWrapWindow != 0};
-    if (planar) {
+    if (!texture.uWrap)
         across.holdAtBorder(u);
+    if (!texture.vWrap)
         up.holdAtBorder(v);
-    }
     return across.take(u) && up.take(v);
 }
 
@@ -173,10 +177,10 @@ bool vn_findTexel(const __VN_LclMap &texture, float &u, float &v)
     const int method = texture.method;
     const bool planar = method >= VN_T2D_XY && method <= VN_T2D_YZ;
     if (!planar && (method != VN_T2D_UV || texture.uWrapWindow))
-        u = fraction(u);
+        u = fraction(u, texture.uWrap);
     if (!planar && (method != VN_T2D_UV || texture.vWrapWindow))
-        v = fraction(v);
-    return moveIntoWindow(texture, u, v, planar);
+        v = fraction(v, texture.vWrap);
+    return moveIntoWindow(texture, u, v);
 }
 
 struct Corners {
@@ -313,8 +317,8 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
         return;
 
     const __VN_Tcoord place = corners.between(surface.weights, 1);
-    float u = fraction(place.u), v = fraction(place.v);
-    if (!moveIntoWindow(texture, u, v, false))
+    float u = fraction(place.u, texture.uWrap), v = fraction(place.v, texture.vWrap);
+    if (!moveIntoWindow(texture, u, v))
         return;
 
     VN_RGBAI colour = {};

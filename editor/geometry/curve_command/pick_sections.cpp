@@ -45,9 +45,9 @@ static bool refuse(const char *why)
     return false;
 }
 
-static __VN_GrafNode *pickedModel(const VN_Event *event)
+static __VN_GrafNode *pickedModel(const VN_Event *event, bool orFace = false)
 {
-    __VN_GrafNode *node = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
+    __VN_GrafNode *node = vn_pickCurve(static_cast<__VN_Grafport *>(event->data), orFace);
     return node && vn_grafnodeModel(node) ? node : nullptr;
 }
 
@@ -273,7 +273,7 @@ int vn_doSkin(VN_Event *event)
             skin.reset();
         return goesOn;
     }
-    __VN_GrafNode *node = pickedModel(event);
+    __VN_GrafNode *node = pickedModel(event, true);
     if (!node)
         return 1;
     std::vector<__VN_GrafNode *> &sections = skin->sections;

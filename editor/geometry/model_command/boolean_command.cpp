@@ -167,10 +167,7 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
     vn_intoPlacement(first->gmat, inverse);
     VN_matrixMultiply(second->gmat, inverse, setup->matrix);
     VN_matrixTransposeInverse(setup->matrix, setup->normalMatrix);
-    std::vector<vn_Look> looks = vn_booleanLooks(first, second, setup->materialMode);
-    const auto isPlain = [](const vn_Look &look) { return !look.material && !look.painted && !look.filled; };
-    if (std::ranges::all_of(looks, isPlain))
-        looks.clear(); // so that the first material of the result covers all its polygons
+    const std::vector<vn_Look> looks = vn_booleanLooks(first, second, setup->materialMode);
     if (setup->materialMode == VN_BOOLEAN_MATERIAL_RESPECTIVE)
         setup->materialOffset = int(vn_looksOf(first).size());
     setup->materialLimit = std::max(int(looks.size()) - 1, 0);

@@ -1,5 +1,7 @@
 #include "core/deform/metaball.h"
+#include "core/geometry/face.h"
 #include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -113,6 +115,26 @@ TEST_F(NodePick, TakesTheNearestAndThenTheNextOfEquals)
     VN_supraMode = VN_KEYMODE_NIL;
 }
 
+// A load sorts the list by name, which must not change what a click takes.
+TEST_F(NodePick, TheSmallestComesFirstWhereLinesCross)
+{
+    const VN_Vector none = {0, 0, 0}, place = {100, 100, 0};
+    for (const float firstSize : {20.0f, 60.0f}) {
+        __VN_GrafNode *const nodes[] = {at(100, 100), at(100, 100)};
+        for (int i = 0; i < 2; ++i) {
+            const float size = i ? 80 - firstSize : firstSize;
+            const VN_Vector scaling = {size, size, size};
+            VN_modelSetState(vn_grafnodeModel(nodes[i]), &scaling, &none, &place);
+        }
+        __VN_GrafNode *const smaller = nodes[firstSize > 40];
+        smaller->selected = VN_SELECTED_MEMBER;
+        vn_pickAnew();
+        EXPECT_EQ(pickAt(100, 110), smaller);
+        for (__VN_GrafNode *node : nodes)
+            node->display = VN_SHOW_HIDDEN;
+    }
+}
+
 TEST_F(NodePick, ACurveComesBeforeWhatIsNearer)
 {
     const __VN_GrafNode *curve = at(100, 100);
@@ -122,6 +144,16 @@ TEST_F(NodePick, ACurveComesBeforeWhatIsNearer)
     EXPECT_EQ(vn_pickCurve(&view), curve);
     pointAt(108, 101);
     EXPECT_EQ(vn_pickCurve(&view), nearer) << "no curve is in reach";
+
+    VN_Face *shape = VN_faceAllocate();
+    VN_Spline *square = VN_splineSquare(2);
+    std::swap(shape->contour, *square);
+    VN_splineDispose(&square);
+    const __VN_GrafNode *face = at(104, 100);
+    VN_modelAddDefinition(models.back(), VN_MODELTYPE_FACE, shape);
+    pointAt(105, 101);
+    EXPECT_EQ(vn_pickCurve(&view), curve);
+    EXPECT_EQ(vn_pickCurve(&view, true), face) << "a section of a skin, like the curve";
 }
 
 // The arrow of a gravity icon is as long as gravity is strong.
