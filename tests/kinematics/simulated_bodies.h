@@ -79,6 +79,17 @@ class Simulation : public DynamicsScene
         VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
     }
 
+    // Turns gravity about Z between two frames
+    void tiltGravity(int from, int to, float degrees)
+    {
+        __VN_Model *pull = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0);
+        fcurve *tilt = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Z, nullptr);
+        for (const int frame : {5, from, to})
+            VN_fcurveAddKey(tilt,
+                            VN_fkeyFrameCreate(frame, frame == to ? degrees : 0, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(tilt, elemOf(pull), chapter(VN_CHAP_MODELS), elemOf(pull)->index);
+    }
+
     // A chain that hangs from its root. Its bones have this length, and the first one this angle. friction: of its
     // joints
     __VN_Model *chain(VN_Vector place, int bones, float length, float angle, float friction)
