@@ -44,6 +44,17 @@ class Simulation : public DynamicsScene
         vn_dynaConstraintLink(body, VN_DYNCONS_OBSTACLE, obstacle, kind);
     }
 
+    // Bodies that stop each other, and are stopped by the ground
+    static void heap(const std::vector<__VN_Model *> &bodies, __VN_Model *ground, int groundKind)
+    {
+        for (__VN_Model *body : bodies) {
+            stopBy(body, ground, groundKind);
+            for (__VN_Model *other : bodies)
+                if (other != body)
+                    stopBy(body, other, VN_OBSTACLE_BOX);
+        }
+    }
+
     __VN_Model *floor(float angle = 0)
     {
         __VN_Model *model = solid("floor", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 100, 100), {});

@@ -370,12 +370,7 @@ TEST_F(Simulation, NoCardOfAHeapHangsOnASteepSlope)
         VN_modelUpdateSonState(nullptr, card, 0);
         cards.push_back(body(card));
     }
-    for (__VN_Model *card : cards) {
-        stopBy(card, ground, VN_OBSTACLE_BOX);
-        for (__VN_Model *other : cards)
-            if (other != card)
-                stopBy(card, other, VN_OBSTACLE_BOX);
-    }
+    heap(cards, ground, VN_OBSTACLE_BOX);
     tiltGravity(95, 125, 46);
 
     simulate(180);
@@ -417,12 +412,7 @@ TEST_F(Simulation, AHeapOfCardsStaysTogether)
         VN_modelUpdateSonState(nullptr, card, 0);
         cards.push_back(body(card));
     }
-    for (__VN_Model *card : cards) {
-        stopBy(card, ground, VN_OBSTACLE_PLANE);
-        for (__VN_Model *other : cards)
-            if (other != card)
-                stopBy(card, other, VN_OBSTACLE_BOX);
-    }
+    heap(cards, ground, VN_OBSTACLE_PLANE);
 
     simulate(30);
     at(30);
