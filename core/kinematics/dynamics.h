@@ -71,6 +71,7 @@ struct __VN_DynaJntInfo {
 struct vn_Stay {
     VN_Vector pos;
     float rot[3][3];
+    VN_Vector pull; // by gravity, wind and other forces, but not by contacts; as an acceleration
     float time;     // since then, in seconds
     float way;      // length of the way since then
     float farthest; // greatest distance from the place

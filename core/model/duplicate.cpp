@@ -342,8 +342,20 @@ void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to)
 
 // Second pass
 
-// The models of the branch that is being copied, with their copies
+// The models that are copied together, with their copies
 static std::unordered_map<const __VN_Model *, __VN_Model *> copies;
+static int togetherDepth;
+
+vn_CopiedTogether::vn_CopiedTogether()
+{
+    ++togetherDepth;
+}
+
+vn_CopiedTogether::~vn_CopiedTogether()
+{
+    if (--togetherDepth == 0)
+        copies.clear();
+}
 
 __VN_Model *vn_usedByCopy(__VN_Model *usedByOriginal)
 {
@@ -511,10 +523,12 @@ void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy)
         copy = copy->brother;
     }
 
-    copies = {pairs.begin(), pairs.end()};
+    const vn_CopiedTogether branch;
+    for (const auto &[from, to] : pairs)
+        if (to->role != VN_ALGO_INSTANCE) // an instance has no shape that others could use
+            copies[from] = to;
     for (const auto &[from, to] : pairs)
         copyNodeFromSetup(from, to);
-    copies.clear();
 }
 
 // User data

@@ -32,9 +32,19 @@ void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to);
 
 void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to); // curves of the placement, and the path
 
-// Returns what a copy uses in place of a model that its original uses, such as a path: while VN_modelCopyFromSetup
-// copies the branch that contains this model, the model's copy, otherwise the model itself
+// Returns what a copy uses in place of a model that its original uses, such as a path: the model's copy if both are
+// copied together, otherwise the model itself
 __VN_Model *vn_usedByCopy(__VN_Model *usedByOriginal);
+
+// All models of a branch are copied together. While an object of this class exists, so are several branches; those with
+// paths and curves have to be copied before the branches that use them
+class vn_CopiedTogether
+{
+  public:
+    vn_CopiedTogether();
+    ~vn_CopiedTogether();
+    vn_CopiedTogether(const vn_CopiedTogether &) = delete;
+};
 
 // Overwrites *to; if `from` is null, *to stays as it is
 void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to);

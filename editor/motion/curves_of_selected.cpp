@@ -8,6 +8,7 @@
 
 #include "core/anim/edited_curves.h"
 #include "core/anim/element_anim.h"
+#include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -256,6 +257,18 @@ static bool hasExpressions(__VN_Elem *elem)
                                     VN_cid.id[VN_CHAP_EXPRESSIONS]);
 }
 
+// Counts the values of one element that the formulas of another element read.
+static int countRead(const __VN_Elem *reader, const __VN_Elem *read, int chapter)
+{
+    int count = 0;
+    vn_anyRelated(vn_currentDict(), reader, chapter,
+                  [&](const __VN_Elem *other, const VN_ARelation &rel, int) {
+                      count += other == read && rel.id == VN_REL_EXPRESSION_LINK;
+                      return false;
+                  });
+    return count;
+}
+
 void vn_copyExpressions(VN_Event *event)
 {
     const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
@@ -279,11 +292,16 @@ void vn_copyExpressions(VN_Event *event)
             displayStatusWarning("Not copied: the picked item is of another type.");
             continue;
         }
+        const int readBefore = countRead(to, from, chapter);
+        const char *name = from->listNode->name, *ownName = to->listNode->name;
         if (VN_copyElemExpression(from, to, ownIndex, ownChapter))
             VN_displayStatus("Cycles detected while copying expressions");
+        else if (countRead(to, from, chapter) > readBefore)
+            vn_printMessage(VN_SEVERITY_STATUS,
+                            "Expressions copied from %s to %s. They still read values of %s.", name, ownName,
+                            name);
         else
-            vn_printMessage(VN_SEVERITY_STATUS, "Expressions copied from %s to %s", from->listNode->name,
-                            to->listNode->name);
+            vn_printMessage(VN_SEVERITY_STATUS, "Expressions copied from %s to %s", name, ownName);
     }
     VN_sceneRefresh();
 }

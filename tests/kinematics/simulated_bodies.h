@@ -44,6 +44,17 @@ class Simulation : public DynamicsScene
         vn_dynaConstraintLink(body, VN_DYNCONS_OBSTACLE, obstacle, kind);
     }
 
+    // Bodies that stop each other, and are stopped by the ground
+    static void heap(const std::vector<__VN_Model *> &bodies, __VN_Model *ground, int groundKind)
+    {
+        for (__VN_Model *body : bodies) {
+            stopBy(body, ground, groundKind);
+            for (__VN_Model *other : bodies)
+                if (other != body)
+                    stopBy(body, other, VN_OBSTACLE_BOX);
+        }
+    }
+
     __VN_Model *floor(float angle = 0)
     {
         __VN_Model *model = solid("floor", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 100, 100), {});
@@ -77,6 +88,17 @@ class Simulation : public DynamicsScene
             VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value + speed / 30 * float(frame - 5), 0, 0,
                                                     VN_INTERP_LINEAR));
         VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    }
+
+    // Turns gravity about Z between two frames
+    void tiltGravity(int from, int to, float degrees)
+    {
+        __VN_Model *pull = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0);
+        fcurve *tilt = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Z, nullptr);
+        for (const int frame : {5, from, to})
+            VN_fcurveAddKey(tilt,
+                            VN_fkeyFrameCreate(frame, frame == to ? degrees : 0, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(tilt, elemOf(pull), chapter(VN_CHAP_MODELS), elemOf(pull)->index);
     }
 
     // A chain that hangs from its root. Its bones have this length, and the first one this angle. friction: of its

@@ -348,17 +348,35 @@ TEST_F(Simulation, ASlightForceMovesABrickThatHasRocked)
     brick->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
     brick->phyProps->mu_s = brick->phyProps->mu_k = 0.1f;
     stopBy(brick, ground, VN_OBSTACLE_BOX);
-    __VN_Model *pull = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0);
-    fcurve *tilt = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Z, nullptr);
-    for (const int frame : {5, 185, 197})
-        VN_fcurveAddKey(tilt, VN_fkeyFrameCreate(frame, frame == 197 ? 10 : 0, 0, 0, VN_INTERP_LINEAR));
-    VN_edFcvAdd(tilt, elemOf(pull), chapter(VN_CHAP_MODELS), elemOf(pull)->index);
+    tiltGravity(185, 197, 10);
 
     simulate(300);
     at(180);
     const float from = brick->gtrs.x;
     at(300);
     EXPECT_GT(brick->gtrs.x - from, 100);
+}
+
+// The cards lean on each other, and trembled until they were held. Friction can hold them up to 42 degrees.
+TEST_F(Simulation, NoCardOfAHeapHangsOnASteepSlope)
+{
+    __VN_Model *ground = cube("ground", {20000, 4, 2000}, {0, -2, 0});
+    std::vector<__VN_Model *> cards;
+    for (int i = 0; i < 6; ++i) {
+        const float step = float(i + 5);
+        __VN_Model *card =
+            cube("card", {4, 3.6f, 0.8f}, {2 * sinf(2 * step), 4 + 5 * float(i), 2 * cosf(3 * step)});
+        card->vrot = {sinf(step), step, cosf(2 * step)};
+        VN_modelUpdateSonState(nullptr, card, 0);
+        cards.push_back(body(card));
+    }
+    heap(cards, ground, VN_OBSTACLE_BOX);
+    tiltGravity(95, 125, 46);
+
+    simulate(180);
+    at(180);
+    for (const __VN_Model *card : cards)
+        EXPECT_GT(card->gtrs.x, 100);
 }
 
 // Both are hit in the same step.
@@ -394,12 +412,7 @@ TEST_F(Simulation, AHeapOfCardsStaysTogether)
         VN_modelUpdateSonState(nullptr, card, 0);
         cards.push_back(body(card));
     }
-    for (__VN_Model *card : cards) {
-        stopBy(card, ground, VN_OBSTACLE_PLANE);
-        for (__VN_Model *other : cards)
-            if (other != card)
-                stopBy(card, other, VN_OBSTACLE_BOX);
-    }
+    heap(cards, ground, VN_OBSTACLE_PLANE);
 
     simulate(30);
     at(30);

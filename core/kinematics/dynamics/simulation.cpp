@@ -321,19 +321,25 @@ static double wayBetween(const vn_Body &body, VN_Dvector place, const vn_Matrix3
     return way;
 }
 
-// Whether a body keeps moving to and fro in one place. It is decided anew every 0.9 s, so that a slight force can move
-// the body again. moved, fall: the way of the body, and that of a free fall, in this frame
-static bool trembles(const vn_Body &body, double reach, double moved, double fall, double duration)
+// Whether a body keeps moving to and fro in one place. It is decided anew every 0.9 s, and when other forces than
+// before act on the body, so that a slight force can move it again. moved, fall: the way of the body, and that of a free
+// fall, in this frame
+static bool trembles(vn_ActedBody &acted, double reach, double moved, double fall, double duration)
 {
+    vn_gatherForces(acted);
+    const vn_Body &body = acted.body();
+    const VN_Dvector pull = body.force * (1 / body.mass);
     vn_Stay &stay = body.model->jntVars->stay;
     const double apart = wayBetween(body, toDouble(stay.pos), vn_matrixFrom<3>(stay.rot), reach);
     stay.time += float(duration);
     stay.way += float(moved);
     stay.farthest = fmaxf(stay.farthest, float(apart));
-    const bool leaves = apart > 0.2 * reach;
+    const bool leaves =
+        apart > 0.2 * reach || length(pull - toDouble(stay.pull)) > 0.02 * length(acted.gravity);
     if (leaves || stay.time > 0.9f) {
         const bool isVisible = stay.way * duration > 0.01 * fall * stay.time;
-        stay = {toFloat(body.place), {}, 0, 0, 0, !leaves && isVisible && stay.way > 4 * stay.farthest};
+        const bool trembled = !leaves && isVisible && stay.way > 4 * stay.farthest;
+        stay = {toFloat(body.place), {}, toFloat(pull), 0, 0, 0, trembled};
         vn_matrixTo<3>(body.turn, stay.rot);
     }
     return stay.trembled;
@@ -350,7 +356,7 @@ void Frame::holdStill()
         if (!island.obstacles.empty() ||
             std::ranges::any_of(island.chains, hangs)) // bodies of such chains could be moved by others
             continue;
-        for (const vn_ActedBody *acted : island.bodies) {
+        for (vn_ActedBody *acted : island.bodies) {
             const vn_Chain &chain = *acted->chain;
             const size_t i = size_t(acted - bodies.data());
             vn_Body &body = acted->body();
@@ -360,8 +366,8 @@ void Frame::holdStill()
                          moved = wayBetween(body, start.place, start.turn, reach[i]);
             const bool leans = chain.wasAmong && !chain.wasFree && !chain.rolls,
                        isSupported = chain.wasHeld || chain.wasHit,
-                       shakes =
-                           trembles(body, reach[i], moved, fall, duration) && isSupported && ahead < 2 * fall,
+                       shakes = trembles(*acted, reach[i], moved, fall, duration) && isSupported &&
+                                ahead < 2 * fall,
                        creeps = moved < fall / 18 && ahead < fall * 4 / 9;
             if (leans && (creeps || (shakes && moved < fall / 2))) {
                 body.place = start.place;

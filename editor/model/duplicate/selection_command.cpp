@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim/element_relations.h"
@@ -196,17 +197,6 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
     return sources;
 }
 
-// A copy stays on the path of its original, even below a father that moves.
-static void tellSharedPath(const std::vector<Source> &sources)
-{
-    for (const Source &source : sources)
-        if (const __VN_Model *model = vn_grafnodeModel(source.node);
-            model && model->path && VN_glbDuplic.transfoAnim)
-            return vn_printMessage(VN_SEVERITY_MESSAGE,
-                                   "The copy follows the path of \"%s\". \"Path to Translation\" frees it.",
-                                   model->name);
-}
-
 // Returns what animates, deforms or hides a model and isn't copied with it. Symmetries count for both models.
 static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
 {
@@ -262,12 +252,19 @@ void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state)
     tellWhatIsLeft({{node, state}});
 }
 
+static bool isCurve(const Source &source)
+{
+    const __VN_Model *model = vn_grafnodeModel(source.node);
+    return model && (vn_pathSpline(model) || vn_pathNurbs(model));
+}
+
 // With steps, each copy is made from the copy before it and moved one step further.
 static void duplicateObjects(VN_GrafList *list, int instance, const __VN_RepetitionData *steps)
 {
-    const std::vector<Source> sources = takeSources(list, instance, steps != nullptr);
+    std::vector<Source> sources = takeSources(list, instance, steps != nullptr);
     if (sources.empty())
         return;
+    std::ranges::stable_partition(sources, isCurve); // the copies of other objects may follow them
 
     const vn_LongWork work("Duplicating the selection");
     const __VN_RepetitionData once = {1, {}, {}, {}}, &each = steps ? *steps : once;
@@ -276,6 +273,8 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
         models += vn_grafnodeModel(source.node) != nullptr;
     const vn_CopyGroup group = vn_groupCopies(list, models * each.count);
     __VN_GrafNode *last = nullptr;
+    const __VN_Model *sharesPath = nullptr;
+    const vn_CopiedTogether together;
     for (const auto &[node, state] : sources) {
         __VN_Model *model = vn_grafnodeModel(node);
         if (!model) {
@@ -291,12 +290,17 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
             if (instance)
                 vn_instanceLike(vn_grafnodeModel(copy), model);
             last = copy;
-            model = vn_grafnodeModel(copy);
+            const __VN_Model *source = std::exchange(model, vn_grafnodeModel(copy));
+            if (!sharesPath && model->path && model->path == source->path)
+                sharesPath = source;
         }
     }
     vn_closeCopyGroup(list, group, last);
     if (!instance) {
-        tellSharedPath(sources);
+        if (sharesPath) // the copy stays there, even below a father that moves
+            vn_printMessage(VN_SEVERITY_MESSAGE,
+                            "The copy follows the path of \"%s\". \"Path to Translation\" frees it.",
+                            sharesPath->name);
         tellWhatIsLeft(sources);
     }
 }

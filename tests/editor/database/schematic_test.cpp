@@ -11,6 +11,8 @@
 #include <string>
 #include <utility>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
@@ -27,8 +29,10 @@
 #include "core/model/parenting.h"
 #include "core/model/schematic/tree.h"
 #include "core/model/view.h"
+#include "core/system/status.h"
 #include "core/system/vector.h"
 #include "editor/model/instance_edit.h"
+#include "editor/motion/commands.h"
 #include "editor/schematic/draw.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
@@ -541,6 +545,35 @@ TEST_F(SchematicOfScene, ABoxIsPickedWhereItStandsAndLinksAreNot)
     operate(car, VN_SCHEMATIC_COLLAPSE);
     place(wheel, 1, 2);
     EXPECT_EQ(pickedAt(2, 2.2f), nullptr);
+}
+
+// Formulas that are copied by a click keep reading the model for which they were written.
+TEST_F(SchematicOfScene, CopiedFormulasTellWhichModelTheyRead)
+{
+    const PresentUser user;
+    VN_coordx = gl::MOUSEX;
+    VN_coordy = gl::MOUSEY;
+    __VN_GrafNode *car = make("car"), *bus = make("bus");
+    vn_schematicSettle();
+    elemOf(car)->schemX = 1;
+    elemOf(car)->schemY = 10;
+    gl::setvaluator(gl::MOUSEX, 2 * 40, 0, 1279);
+    gl::setvaluator(gl::MOUSEY, 10 * 40 + 8, 0, 1023);
+    VN_Event event = {};
+    event.data = &view;
+    for (const auto &[formula, said] :
+         {std::pair{"car.etrnx = 2 * Fc", "Expressions copied from car to bus"},
+          {"car.etrny = car.etrnx", "Expressions copied from car to bus. They still read values of car."}}) {
+        VN_Expression *expression = nullptr;
+        VN_genCusExprParsingTree(formula, nullptr, 0, &expression, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << formula;
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, bus, VN_SELECT_NODE);
+        vn_copyExpressions(&event);
+        EXPECT_STREQ(said, VN_currentMsg);
+    }
+    for (const __VN_GrafNode *node : {car, bus})
+        VN_edRemoveElemExpressions(dict, elemOf(node), chapter(VN_CHAP_MODELS), elemOf(node)->index);
 }
 
 TEST_F(SchematicOfScene, TheDialogLaysOutAnewOnlyWhenItMust)

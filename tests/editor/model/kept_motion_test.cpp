@@ -561,3 +561,42 @@ TEST_F(KeptMotion, ACopiedBranchMovesOnItsOwnPaths)
         original = copy;
     }
 }
+
+// The path may be listed before or behind the model.
+TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
+{
+    VN_glbDuplic.transfoAnim = 1;
+    const VN_Vector start = {}, end = {0, 0, 9}, away = {5, 1, 2};
+    for (const bool isFirst : {false, true}) {
+        __VN_Model *cart = isFirst ? nullptr : show("cart", nullptr, {}),
+                   *rail = VN_pathNew(VN_SPLINETYPE_LINEAR);
+        cart = cart ? cart : show("cart", nullptr, {});
+        for (const VN_Vector *point : {&end, &start})
+            VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), 0, point);
+        vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, 1);
+
+        const auto copyBoth = [&](int asInstance) {
+            select(cart);
+            VN_selectGrafnode(list, nodeOf(rail), VN_SELECT_BRANCH);
+            vn_duplicateSelection(0, asInstance);
+            __VN_Model *copy = nullptr;
+            for (__VN_GrafNode *node = list->first; node; node = node->next)
+                if (__VN_Model *model = vn_grafnodeModel(node); model && node->selected && model->path)
+                    copy = model;
+            return copy;
+        };
+        const __VN_Model *instance = copyBoth(1);
+        ASSERT_TRUE(instance && instance != cart);
+        EXPECT_EQ(rail, instance->path) << "an instance of a curve is no path";
+
+        testing::internal::CaptureStderr();
+        const __VN_Model *copy = copyBoth(0);
+        EXPECT_EQ("", testing::internal::GetCapturedStderr());
+        ASSERT_TRUE(copy && copy != cart && copy->path != rail);
+        VN_modelSetTranslation(copy->path, &away, VN_SELECT_BRANCH, 0);
+        for (const int frame : moments) {
+            VN_sceneFrameUpdate(frame);
+            EXPECT_LT(length(copy->gtrs - cart->gtrs - away), 1e-4f) << isFirst << " at " << frame;
+        }
+    }
+}
