@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "core/geometry/extrusion/extrude.h"
+#include "core/geometry/nurbs.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
@@ -102,6 +103,28 @@ static Numbers axesOfTwoFaces(float size)
                              : Numbers();
 }
 
+// By chord lengths, a curve has no knots of its own.
+static Numbers roundCurve(float size)
+{
+    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+    curve->uniformity = 3;
+    curve->dir.closed = 1;
+    curve->dir.noPoints = 5;
+    curve->points = VN_nurbsPointsAllocate(5);
+    const Loop points = {{0, 0, 0}, {0.3f, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0.5f, 0}};
+    for (size_t i = 0; i < points.size(); ++i)
+        curve->points[i] = {double(size * points[i].x), double(size * points[i].y), 0, 1, 0};
+    VN_knotsCrvReparametrization(curve);
+    Numbers numbers;
+    for (const double part : {0.2, 0.5, 0.9}) {
+        const VN_NurbsDir &dir = curve->dir;
+        const VN_Dvector at = VN_nurbsCrvValue(curve, dir.start + part * (dir.end - dir.start), 0);
+        numbers.insert(numbers.end(), {float(at.x) / size, float(at.y) / size});
+    }
+    VN_nurbsCrvDispose(&curve);
+    return numbers;
+}
+
 TEST(AnySize, GivesTheSameShape)
 {
     const struct {
@@ -112,15 +135,28 @@ TEST(AnySize, GivesTheSameShape)
                  {"a pipe that keeps its width", pipeRoundACorner},
                  {"a revolution about a curve", revolutionAboutACurve},
                  {"a bevelled cube", bevelledCube},
+                 {"a closed NURBS curve", roundCurve},
                  {"the axes of two selected faces", axesOfTwoFaces}};
     for (const auto &[name, make] : cases) {
         const Numbers expected = make(10);
         EXPECT_FALSE(expected.empty()) << name;
-        for (const float size : {0.001f, 0.02f, 0.5f, 1000.0f}) {
+        for (const float size : {0.001f, 0.02f, 0.5f, 1.0f, 1000.0f}) {
             const Numbers found = make(size);
             EXPECT_EQ(found.size(), expected.size()) << name << " of size " << size;
             for (size_t i = 0; i < std::min(found.size(), expected.size()); ++i)
                 EXPECT_NEAR(found[i], expected[i], 1e-3f) << name << " of size " << size << ", number " << i;
         }
     }
+}
+
+// Clusters refer to the points of solids that are made from it.
+TEST(AnySize, AThinPipeKeepsThePointsThatItAlwaysHad)
+{
+    Loop points;
+    for (int i = 0; i < 40; ++i)
+        points.push_back(
+            {0.1f * std::cos(float(i) * float(M_PI / 20)), 0.1f * std::sin(float(i) * float(M_PI / 20)), 0});
+    const SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, points, true);
+    VN_splineCleanup(line.get());
+    EXPECT_EQ(line->nbKey, 20);
 }
