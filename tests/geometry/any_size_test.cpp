@@ -93,6 +93,29 @@ static Numbers bevelledCube(float size)
     return numbersOf(VN_bevelMesh(cubeOf(size).get(), VN_identite, size / 10, 0, 1), size);
 }
 
+// Each corner lies between two polygons only.
+static Numbers cleanedPlate(float size)
+{
+    MeshPtr plate(VN_meshAllocate());
+    plate->nbVertices = 24;
+    plate->vertices = VN_vertexAllocate(24);
+    plate->nbPolygons = 2;
+    plate->polygons = VN_polygonAllocate(2);
+    for (int side = 0; side < 2; ++side) {
+        VN_Polygon &polygon = plate->polygons[side];
+        polygon.nodes = VN_polygonNodeAllocate(24);
+        polygon.nbNodes = 24;
+        for (int i = 0; i < 24; ++i)
+            polygon.nodes[i].vertex = side ? 23 - i : i;
+    }
+    for (int i = 0; i < 24; ++i)
+        plate->vertices[i].position = {size * std::cos(float(i) * float(M_PI / 12)),
+                                       size * std::sin(float(i) * float(M_PI / 12)), 0};
+    VN_meshUpdate(plate.get());
+    VN_newMeshCleanup(plate.get(), 0, 0.05f, 0, 0, 0);
+    return {float(plate->nbVertices), float(plate->nbPolygons)};
+}
+
 static Numbers axesOfTwoFaces(float size)
 {
     const MeshPtr cube = cubeOf(size);
@@ -135,6 +158,7 @@ TEST(AnySize, GivesTheSameShape)
                  {"a pipe that keeps its width", pipeRoundACorner},
                  {"a revolution about a curve", revolutionAboutACurve},
                  {"a bevelled cube", bevelledCube},
+                 {"a cleaned plate", cleanedPlate},
                  {"a closed NURBS curve", roundCurve},
                  {"the axes of two selected faces", axesOfTwoFaces}};
     for (const auto &[name, make] : cases) {

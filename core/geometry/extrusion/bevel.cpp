@@ -9,10 +9,10 @@
 #include "core/system/vector_operators.h"
 
 static constexpr float nearNull = 0.0001f;
-static VN_Vector unit(VN_Vector v)
+static VN_Vector unit(const VN_Vector &v)
 {
-    VN_vectorNormalize(&v);
-    return v;
+    const float size = length(v); // far below a unit for the bevel of a jewel in metres
+    return size > 0 ? v * (1 / size) : v;
 }
 
 // ---- Contours, in the XY plane

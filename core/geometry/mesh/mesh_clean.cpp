@@ -557,6 +557,14 @@ static void link(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShru
 
 // ---- Vertices on nearly straight lines
 
+// VN_pointsCosAngle takes all short edges for straight ones, as in a jewel in metres.
+static bool isStraight(const VN_Vector &before, const VN_Vector &at, const VN_Vector &next, float cosine)
+{
+    const VN_Vector in = at - before, out = next - at;
+    const float sizes = length(in) * length(out), rounding = 1e-5f * sizes;
+    return VN_pointsCosAngle(&before, &at, &next) > cosine && dot(in, out) >= cosine * sizes - rounding;
+}
+
 // Removes vertices on straight lines between two polygons. Vertices on a border stay, and those where an edge mark
 // ends.
 static void dropStraightVertices(VN_Mesh *mesh, float cosine)
@@ -570,8 +578,8 @@ static void dropStraightVertices(VN_Mesh *mesh, float cosine)
             return vn_meshEdge(mesh, other.edge).flags & VN_EDGE_SET_BY_USER;
         };
         if (a.polygon == -1 || b.polygon == -1 || a.polygon == b.polygon || marksTo(a) != marksTo(b) ||
-            VN_pointsCosAngle(&mesh->vertices[a.vertex].position, &vertex.position,
-                              &mesh->vertices[b.vertex].position) <= cosine)
+            !isStraight(mesh->vertices[a.vertex].position, vertex.position, mesh->vertices[b.vertex].position,
+                        cosine))
             continue;
         for (const int number : {a.polygon, b.polygon}) {
             VN_Polygon &polygon = mesh->polygons[number];
