@@ -663,9 +663,9 @@ void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)
     const float largest = std::max({size.x, size.y, size.z});
     const float farthest = std::max({-low.x, -low.y, -low.z, high.x, high.y, high.z});
 
-    // The positions of a small surface far from the origin are less exact.
+    // The positions of a large surface, or of one far from the origin, are less exact.
     constexpr float part = 1e-5f, rounding = 1e-6f, most = 0.001f;
-    const float distance = std::min(most, std::max(part * largest, rounding * farthest));
+    const float distance = std::max(std::min(most, part * largest), rounding * farthest);
     if (!(distance > 0))
         return;
 

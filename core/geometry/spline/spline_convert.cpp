@@ -177,6 +177,6 @@ void VN_splineCleanup(VN_Spline *spline)
     // since clusters of solids refer to them.
     tagStraight(spline, INFINITY);
     if (farthestTagged(*spline) > 0.01f * size)
-        tagStraight(spline, 0.00025f * size * size);
+        tagStraight(spline, 1e-5f * size * size);
     VN_splineDeleteSelection(spline);
 }
