@@ -98,12 +98,16 @@ static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
 
 // ---- Cameras ----
 
+// Gives flat sides some extent, but no more than the other sides of something small have.
 static void widen(VN_Vector *min, VN_Vector *max)
 {
+    const VN_Vector size = *max - *min;
+    const float largest = std::max({size.x, size.y, size.z}),
+                room = largest > 0.0001f ? std::min(largest / 2, 0.1f) : 0.1f;
     for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z})
         if (std::fabs(max->*axis - min->*axis) < 0.0001f) {
-            min->*axis -= 0.1f;
-            max->*axis += 0.1f;
+            min->*axis -= room;
+            max->*axis += room;
         }
 }
 

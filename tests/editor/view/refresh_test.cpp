@@ -661,18 +661,20 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
         float size;
         VN_Vector place;
     } cases[] = {{0.02f, {0, 0, 0}}, {50000, {0, 0, 0}}, {1000, {500000, 0, 500000}}};
+    node->selected = VN_SELECTED_NODE;
     for (const auto &[size, place] : cases)
-        for (const int i : {0, 3}) {
-            SCOPED_TRACE(testing::Message() << size << ", view " << i);
-            const VN_Vector scaling = {size / 10, size / 10, 1}, one = {1, 1, 1}, none = {};
-            VN_modelSetState(square, &scaling, &none, &place);
+        for (const auto &[i, allNodes] : {std::pair{0, 1}, {3, 1}, {0, 0}, {3, 0}}) {
+            SCOPED_TRACE(testing::Message() << size << ", view " << i << ", all " << allNodes);
+            const VN_Vector scaling = {size / 10, size / 10, 1}, one = {1, 1, 1}, none = {},
+                            lying = {allNodes ? 0 : float(M_PI / 2), 0, 0};
+            VN_modelSetState(square, &scaling, &lying, &place);
             VN_modelSetState(null, &one, &none, &place);
             lamp->position = ball->position = place + VN_Vector{0, size / 2, 0};
             __VN_Grafport &view = VN_template.views[i];
             const VN_Camera before = *view.camera;
             gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
             gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
-            VN_autozoom(nullptr, nullptr, 0, 1, 0);
+            VN_autozoom(nullptr, nullptr, 0, allNodes, 0);
             const VN_Camera &camera = *view.camera;
             const VN_Vector sight = camera.interest - camera.position;
             const float depth = dot(place - camera.position, sight) / length(sight),
