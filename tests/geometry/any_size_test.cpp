@@ -53,6 +53,25 @@ static Numbers cleanedCircle(float size)
     return {float(line->nbKey)};
 }
 
+// Two curves with a corner where they meet
+static Numbers constraintsOfJoinedCurves(float size)
+{
+    const SplinePtr a = makeSpline(VN_SPLINETYPE_BEZIER, sized({{0, 0, 0}, {1, 0, 0}}, size)),
+                    b = makeSpline(VN_SPLINETYPE_BEZIER, sized({{0, 0, 0}, {0, 1, 0}}, size));
+    for (int i = 0; i < 2; ++i) {
+        a->keys[i].inHandle.x -= size / 3;
+        a->keys[i].outHandle.x += size / 3;
+        b->keys[i].inHandle.y -= size / 3;
+        b->keys[i].outHandle.y += size / 3;
+    }
+    VN_Vector offset = {};
+    const SplinePtr joined(VN_bezierMerge(a.get(), b.get(), 2, &offset));
+    Numbers constraints;
+    for (int i = 0; i < joined->nbKey; ++i)
+        constraints.push_back(float(joined->keys[i].constraint));
+    return constraints;
+}
+
 static Numbers bevelledExtrusion(float size)
 {
     return numbersOf(vn_extrudeBevelled(profileOf(sized(corner, size), true), VN_EXTRUDE_Z, size / 2, 1,
@@ -154,6 +173,7 @@ TEST(AnySize, GivesTheSameShape)
         const char *name;
         Numbers (*make)(float size);
     } cases[] = {{"a circle without straight parts", cleanedCircle},
+                 {"two joined curves", constraintsOfJoinedCurves},
                  {"a bevelled extrusion with an inward corner", bevelledExtrusion},
                  {"a pipe that keeps its width", pipeRoundACorner},
                  {"a revolution about a curve", revolutionAboutACurve},
