@@ -234,6 +234,33 @@ TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
     props->stopFct = VN_stopFunction;
 }
 
+// Without perspective, the depths of the whole scene share the range between the planes of the camera.
+TEST_F(Refresh, HidesWhatLiesBehindInSmallScenesToo)
+{
+    __VN_Grafport &front = VN_template.views[0];
+    const VN_Camera before = *front.camera;
+    ASSERT_EQ(1, VN_dispModeToggle(&front, VN_DISPLAY_SHADE));
+    __VN_Model *ball = VN_modelGetNode(VN_meshSphere(2, 8, 12), VN_MODELTYPE_MESH, "ball");
+    models.push_back(ball);
+    __VN_GrafNode *behind = VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0);
+    const auto look = [&](int display) {
+        behind->display = display;
+        vn_refreshAll();
+        vn_refreshNow();
+        return gl::image(front.glWindow).pixels;
+    };
+    for (const float size : {1.0f, 0.001f}) {
+        const VN_Vector scaling = {size, size, size}, none = {}, place = {0, 0, -2.5f * size};
+        VN_modelSetState(models[0], &scaling, &none, &none);
+        VN_modelSetState(ball, &scaling, &none, &place);
+        front.camera->fov = 20 * size;
+        EXPECT_EQ(look(VN_SHOW_HIDDEN), look(VN_SHOW_VISIBLE)) << size;
+        EXPECT_EQ(before.nearPlane, front.camera->nearPlane);
+        EXPECT_EQ(before.farPlane, front.camera->farPlane);
+    }
+    VN_cameraTransfer(const_cast<VN_Camera *>(&before), front.camera);
+}
+
 // Only the area of a changed selection is drawn again. The result must be the same as after a full refresh.
 TEST_F(Refresh, DrawsPartsAsTheWhole)
 {
