@@ -204,3 +204,13 @@ TEST(AnySize, AThinPipeKeepsThePointsThatItAlwaysHad)
     VN_splineCleanup(line.get());
     EXPECT_EQ(line->nbKey, 20);
 }
+
+// As in outlines from other programs, where the last point nearly closes the outline.
+TEST(AnySize, ANearlyDoubledPointDoesNotChangeABevelledSolid)
+{
+    Loop outline = sized(corner, 10);
+    outline.insert(outline.begin() + 4, outline[3] + VN_Vector{0, 1e-5f, 0});
+    const MeshPtr solid(
+        vn_extrudeBevelled(profileOf(outline, true), VN_EXTRUDE_Z, 5, 1, {1, 3, true, true, true}, &tooMany));
+    EXPECT_EQ(solid->nbVertices, 164);
+}

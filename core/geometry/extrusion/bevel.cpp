@@ -55,11 +55,14 @@ namespace
 struct Corner {
     VN_Vector before, at, next;
 
-    // Negative at an inward corner, however small the contour is
+    // Negative at an inward corner, however small the contour is. Beside a point that nearly coincides with this one, only
+    // rounding would tell the side.
     float angle() const
     {
-        const float size = VN_pointsAngle(&before, &at, &next);
-        return cross(at - before, next - at).z < 0 ? -size : size;
+        const VN_Vector in = at - before, out = next - at;
+        const float size = VN_pointsAngle(&before, &at, &next), area = cross(in, out).z;
+        const auto [shorter, longer] = std::minmax({length(in), length(out)});
+        return area < (shorter > 0.001f * longer ? 0 : -nearNull) ? -size : size;
     }
     static bool isInwards(float angle) { return angle < -nearNull; }
     static float turn(float angle)
