@@ -7,7 +7,9 @@
 
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/primitive.h"
 #include "core/geometry/revolution/revolve.h"
+#include "core/geometry/surface_mesh.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_spline.h"
@@ -213,4 +215,15 @@ TEST(AnySize, ANearlyDoubledPointDoesNotChangeABevelledSolid)
     const MeshPtr solid(
         vn_extrudeBevelled(profileOf(outline, true), VN_EXTRUDE_Z, 5, 1, {1, 3, true, true, true}, &tooMany));
     EXPECT_EQ(solid->nbVertices, 164);
+}
+
+// Seams are closed where positions differ by rounding, which far away is a hundredth of this surface.
+TEST(AnySize, ASmallSurfaceFarAwayKeepsItsPoints)
+{
+    VN_NurbsSrf *torus = VN_nurbsTorus(1, 5, 8, 16, 4, 4);
+    for (int i = 0; i < torus->noPoints; ++i)
+        torus->points[i].x += 500000 * torus->points[i].w;
+    const MeshPtr mesh(vn_nurbsSurfaceMesh(torus, false));
+    EXPECT_EQ(mesh->nbVertices, 1152);
+    VN_nurbsSrfDispose(&torus);
 }
