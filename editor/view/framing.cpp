@@ -76,9 +76,9 @@ template <class Visit>
 static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
 {
     float reach = 0;
-    const auto visitAll = [&](const auto &each) {
+    const auto visitAll = [&](int all, const auto &each) {
         const float room = std::min(reach, 1.0f);
-        eachFramed(list, allNodes, [&](__VN_GrafNode *node) {
+        eachFramed(list, all, [&](__VN_GrafNode *node) {
             if (isCamera(node) || node->type == VN_GRAF_FCURVE)
                 return;
             const VN_Vector *lamp = vn_placeOfNode(node->data, node->type);
@@ -88,12 +88,17 @@ static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
             each(*lamp + VN_Vector{room, room, room});
         });
     };
-    VN_Bound places = vn_emptyBound;
-    visitAll([&](const VN_Vector &point) { vn_include(&places, point); });
-    const VN_Vector size = vn_highOf(places) - vn_lowOf(places);
-    const float largest = std::max({size.x, size.y, size.z});
+    const auto largestSide = [&](int all) {
+        VN_Bound places = vn_emptyBound;
+        visitAll(all, [&](const VN_Vector &point) { vn_include(&places, point); });
+        const VN_Vector size = vn_highOf(places) - vn_lowOf(places);
+        return std::max({size.x, size.y, size.z});
+    };
+    float largest = largestSide(allNodes);
+    if (!(largest > 0.0001f)) // a single symbol takes as much room as among all models
+        largest = largestSide(1);
     reach = largest > 0.0001f && largest < 5 ? largest / 5 : INFINITY;
-    visitAll(visit);
+    visitAll(allNodes, visit);
 }
 
 // ---- Cameras ----

@@ -711,6 +711,18 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
             EXPECT_LT(height, 3 * size);
             VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
         }
+
+    // A lamp alone takes as much room as among the models.
+    const VN_Vector small = {0.002f, 0.002f, 1}, none = {};
+    VN_modelSetState(square, &small, &none, &none);
+    VN_modelSetState(null, &small, &none, &none);
+    lamp->position = ball->position = {0, 0.01f, 0};
+    node->selected = VN_SELECTED_NOT;
+    lampNode->selected = VN_SELECTED_NODE;
+    const VN_Camera before = *VN_template.views[0].camera;
+    frameSelection(VN_template.views[0]);
+    EXPECT_LT(VN_template.views[0].camera->fov, 0.1f);
+    VN_cameraTransfer(const_cast<VN_Camera *>(&before), VN_template.views[0].camera);
     VN_graflistDeleteGrafnode(list, sunNode);
     VN_graflistDeleteGrafnode(list, lampNode);
     VN_graflistDeleteGrafnode(list, ballNode);
