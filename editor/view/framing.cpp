@@ -237,8 +237,8 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     camera->position = camera->interest + (camera->position - camera->interest) * someRoom;
     camera->interest = camera->position - direction * dot(camera->position - camera->interest, direction);
     const float room = dot(camera->position - row(place, 3), row(place, 2)) - front;
-    if (room > 0) // keeps small objects behind the near plane
-        camera->nearPlane = std::min(camera->nearPlane, room / 2);
+    if (room > 0 && room / 2 < camera->nearPlane) // leaves room for the user to move the camera nearer
+        camera->nearPlane = room / 10;
     reachTo(camera, camera->nearPlane, 2 * (room + front - end));
     camera->pictureFit = 0;
     camera->zoom = 1;

@@ -973,7 +973,8 @@ TEST_F(Refresh, FramingSomethingSmallLeavesNoTrace)
     for (const float own : {before.nearPlane, 0.002f, 3.0f}) {
         camera->nearPlane = own;
         for (const float small : {0.0f, 1e-4f}) { // the first one makes it a single point
-            EXPECT_GT(frameAt(small), camera->nearPlane) << small;
+            const float distance = frameAt(small); // the user may want to go nearer
+            EXPECT_GT(distance, 5 * camera->nearPlane) << small;
             EXPECT_GT(frameAt(100), 1000);
             EXPECT_LT(length(camera->interest - models[0]->gtrs), 10) << small;
             EXPECT_EQ(own, camera->nearPlane) << small;
