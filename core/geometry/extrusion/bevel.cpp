@@ -55,8 +55,8 @@ namespace
 struct Corner {
     VN_Vector before, at, next;
 
-    // Negative at an inward corner, however small the contour is. Beside a point that nearly coincides with this one, only
-    // rounding would tell the side.
+    // Negative at an inward corner, however small the contour is. Beside a point that nearly coincides with this one,
+    // only rounding would tell the side.
     float angle() const
     {
         const VN_Vector in = at - before, out = next - at;

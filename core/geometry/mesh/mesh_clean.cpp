@@ -663,8 +663,8 @@ void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)
     const float largest = std::max({size.x, size.y, size.z});
     const float farthest = std::max({-low.x, -low.y, -low.z, high.x, high.y, high.z});
 
-    // The positions of a large surface, or of one far from the origin, are less exact. But a small one far away must not
-    // shrink to a point.
+    // The positions of a large surface, or of one far from the origin, are less exact. But a small one far away must
+    // not shrink to a point.
     constexpr float part = 1e-5f, rounding = 1e-6f, most = 0.001f, mostPart = 1e-4f;
     const float distance = std::max(std::min(most, std::max(part * largest, rounding * farthest)),
                                     std::min(mostPart * largest, rounding * farthest));
