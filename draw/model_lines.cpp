@@ -26,6 +26,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/scaling_method.h"
+#include "core/system/vector_operators.h"
 #include "draw/geometry.h"
 #include "draw/icons.h"
 #include "draw/scene_parts.h"
@@ -170,13 +171,28 @@ void vn_drawUnitCross()
     }
 }
 
+// Users scale nulls, so a cross is only made smaller where it would fill a view of something small.
+static void drawNullCross(const __VN_Model &model)
+{
+    const auto axis = [&model](int i) {
+        return VN_Vector{model.gmat[i][0], model.gmat[i][1], model.gmat[i][2]};
+    };
+    const float room = vn_symbolRoom(axis(3)),
+                reach = std::max({length(axis(0)), length(axis(1)), length(axis(2))});
+    gl::pushmatrix();
+    if (room < 1 && reach > room)
+        gl::scale(room / reach, room / reach, room / reach);
+    vn_drawUnitCross();
+    gl::popmatrix();
+}
+
 static void drawNull(__VN_Model *model)
 {
     const __VN_Model *bone = vn_isControl(model) ? model->father : nullptr;
     if (bone && bone->envInfo && vn_isEnvelopeSkeleton(bone))
         VN_envJntAssBoundDraw(model);
     else
-        vn_drawUnitCross();
+        drawNullCross(*model);
 }
 
 static bool isInSight(VN_Mesh *mesh)

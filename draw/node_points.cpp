@@ -196,7 +196,7 @@ static int visitLight(const light *source, const Visitor &visit)
     case VN_AREA_DISK:
         return visit.corners(source->position, shape[3] + room, 0);
     default:
-        return visit.around(source->position);
+        return visit.around(source->position, room, room, room);
     }
 }
 

@@ -32,12 +32,17 @@ void vn_fitSymbols(const VN_Camera &camera)
     shown = {camera.position, perspective ? 0 : camera.fov, perspective ? 2 * std::tan(camera.fov / 2) : 0};
 }
 
+float vn_symbolRoom(const VN_Vector &at)
+{
+    constexpr float most = 0.2f, least = 0.0001f;
+    return std::clamp(most * (shown.height + shown.slope * length(at - shown.eye)), least, 1.0f);
+}
+
 // Draws a symbol that is about a unit large where it is at this place.
 template <class Draw>
 static void drawSymbol(const VN_Vector &at, Draw draw)
 {
-    constexpr float most = 0.2f, least = 0.0001f;
-    const float size = std::clamp(most * (shown.height + shown.slope * length(at - shown.eye)), least, 1.0f);
+    const float size = vn_symbolRoom(at);
     gl::pushmatrix();
     if (size < 1) {
         gl::translate(at.x, at.y, at.z);

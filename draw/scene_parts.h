@@ -27,9 +27,10 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
 void vn_modelDrawLines(__VN_Model *model, int surfaces);
 void vn_drawUnitCross(); // one unit to each side
 
-// Fits the symbols of lights and cameras to the view of this camera. They are about a unit large, but smaller where
-// they would fill the view, as in scenes of small models
+// Fits the symbols of lights, cameras and nulls to the view of this camera. They are about a unit large, but smaller
+// where they would fill the view, as in scenes of small models
 void vn_fitSymbols(const VN_Camera &camera);
+float vn_symbolRoom(const VN_Vector &at); // how far a symbol there reaches to each side: a unit at most
 
 // Draw lights, waves and cameras, with the cones and area outlines that the show flags ask for. The node says whether
 // the object is selected; for a light it may be null

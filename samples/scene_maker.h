@@ -189,12 +189,21 @@ inline void hangLight(light *source, __VN_Model *bulb)
     vn_lightChooseModel(source, bulb, 1);
 }
 
+// Moves the planes of the camera apart if the scene is small or large: nothing is shown outside them.
+inline void reachFor(VN_Camera *camera, float distance)
+{
+    if (distance > 0 && distance < 5)
+        camera->nearPlane = std::min(camera->nearPlane, distance / 50);
+    camera->farPlane = std::max(camera->farPlane, distance * 100);
+}
+
 inline void aim(VN_Vector from, VN_Vector at)
 {
     VN_Camera *camera = VN_procData->camera;
     camera->position = from;
     camera->interest = at;
     camera->fov = float(M_PI / 5);
+    reachFor(camera, length(at - from));
     VN_elemdictSetDirty(VN_edGetElemFromCamera(camera, nullptr), 1);
 }
 
@@ -207,6 +216,8 @@ struct View {
 inline void moveCamera(const std::vector<View> &views)
 {
     aim(views.front().from, views.front().at);
+    for (const View &view : views)
+        reachFor(VN_procData->camera, length(view.at - view.from));
     const auto move = [&](int firstType, VN_Vector View::*place) {
         for (int axis = 0; axis < 3; ++axis) {
             std::vector<Key> keys;

@@ -21,6 +21,7 @@ __VN_SkinningData *VN_skinningDataAllocate()
 
     data->SUBDIVISION = 5;
     data->STEP = 3;
+    data->ANY_SIZE = 1;
     return data;
 }
 

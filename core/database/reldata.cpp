@@ -189,6 +189,7 @@ void fields(Block &in, __VN_SkinningData &skinning)
     in("NRB_UNIFORMITY", skinning.NRB_UNIFORMITY);
     in("NRB_TYPE", skinning.NRB_TYPE);
     in("STEP", skinning.STEP);
+    in.flag("ANY_SIZE", skinning.ANY_SIZE);
     fields(in, skinning.frame);
 }
 
@@ -506,6 +507,10 @@ void prepare(__VN_ExtrusionData *extrusion)
 void prepare(__VN_RevolutionData *revolution)
 {
     revolution->OUTWARDS = revolution->OPEN_OUTWARDS = 0;
+}
+void prepare(__VN_SkinningData *skinning)
+{
+    skinning->ANY_SIZE = 0;
 }
 
 void complete(void *) {}

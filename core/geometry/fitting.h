@@ -52,6 +52,10 @@ VN_Spline *VN_bezierFitContour(my_contour *contour, int16_t *marks);
 // itself, so do not free it twice. Null: all points lie in one place
 __VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double tolerance, double angle);
 
+// Does the same, but a symmetric curve gets the same number of points wherever it lies. With the function above,
+// rounding decides it, and existing surfaces depend on that
+__VN_NurbsCrv *vn_fitNurbsCurveSteadily(__VN_NurbsCrv *curve, int order, double tolerance, double angle);
+
 // Settings for curves drawn by the user; trimming uses a tenth of the tolerance
 extern float vn_nurbsErrorTolerance;       // = 0.01; from 0.001 to 1
 extern int32_t vn_nurbsAngleDiscontinuity; // = 60; corner angle in degrees, up to 180

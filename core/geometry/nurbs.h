@@ -215,8 +215,9 @@ void VN_knotsSrfReparametrization(VN_NurbsSrf *srf);                     // the 
 void VN_shiftDirKnotsClosed(VN_NurbsDir *dir, int spans);                // rotates the knot distances
 void VN_nurbsTransferDirKnots(const VN_NurbsDir *from, VN_NurbsDir *to); // knots and range; counts must match
 
-// Gives the distances between consecutive control points, at least 0.01 each: noPoints - 1 + closed entries. The last
-// one of a closed curve leads back to the first point and doesn't count in *total
+// Gives the distances between consecutive control points: noPoints - 1 + closed entries. Each is at least 0.01, or a
+// tenth of the longest one if that is less. The last one of a closed curve leads back to the first point and doesn't
+// count in *total
 void vn_nurbsCrvFillDistancePoints(const __VN_NurbsCrv *curve, double *distances, double *total, int closed);
 
 // From `distances`, gives the length up to the start of each span: noPoints - order + 2 entries

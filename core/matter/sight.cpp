@@ -36,7 +36,7 @@ bool vn_sightMatrix(VN_Vector position, VN_Vector interest, float matrix[4][4])
     VN_matrixCopy(VN_identite, matrix);
     setRow(matrix[3], position);
     VN_Vector view = interest - position;
-    if (!(dot(view, view) > 0.0001f))
+    if (!(length(view) > 0.0001f)) // in a small scene, a hundredth of a unit is a usual distance
         return false;
 
     VN_vectorNormalize(&view);

@@ -373,6 +373,7 @@ bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene)
     VN_ren.abortenv = 0;
 
     leave(scene.models);
+    VN_database.root = nullptr; // the caller may free the models
     waitForUser();
     VN_frameCurrent = frame;
     showCurrentFrame();

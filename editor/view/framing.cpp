@@ -76,9 +76,9 @@ template <class Visit>
 static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
 {
     float reach = 0;
-    const auto visitAll = [&](const auto &each) {
+    const auto visitAll = [&](int all, const auto &each) {
         const float room = std::min(reach, 1.0f);
-        eachFramed(list, allNodes, [&](__VN_GrafNode *node) {
+        eachFramed(list, all, [&](__VN_GrafNode *node) {
             if (isCamera(node) || node->type == VN_GRAF_FCURVE)
                 return;
             const VN_Vector *lamp = vn_placeOfNode(node->data, node->type);
@@ -88,22 +88,31 @@ static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
             each(*lamp + VN_Vector{room, room, room});
         });
     };
-    VN_Bound places = vn_emptyBound;
-    visitAll([&](const VN_Vector &point) { vn_include(&places, point); });
-    const VN_Vector size = vn_highOf(places) - vn_lowOf(places);
-    const float largest = std::max({size.x, size.y, size.z});
+    const auto largestSide = [&](int all) {
+        VN_Bound places = vn_emptyBound;
+        visitAll(all, [&](const VN_Vector &point) { vn_include(&places, point); });
+        const VN_Vector size = vn_highOf(places) - vn_lowOf(places);
+        return std::max({size.x, size.y, size.z});
+    };
+    float largest = largestSide(allNodes);
+    if (!(largest > 0.0001f)) // a single symbol takes as much room as among all models
+        largest = largestSide(1);
     reach = largest > 0.0001f && largest < 5 ? largest / 5 : INFINITY;
-    visitAll(visit);
+    visitAll(allNodes, visit);
 }
 
 // ---- Cameras ----
 
+// Gives flat sides some extent, but no more than the other sides of something small have.
 static void widen(VN_Vector *min, VN_Vector *max)
 {
+    const VN_Vector size = *max - *min;
+    const float largest = std::max({size.x, size.y, size.z}),
+                room = largest > 0.0001f ? std::min(largest / 2, 0.1f) : 0.1f;
     for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z})
         if (std::fabs(max->*axis - min->*axis) < 0.0001f) {
-            min->*axis -= 0.1f;
-            max->*axis += 0.1f;
+            min->*axis -= room;
+            max->*axis += room;
         }
 }
 
@@ -220,8 +229,8 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     camera->position = camera->interest + (camera->position - camera->interest) * someRoom;
     camera->interest = camera->position - direction * dot(camera->position - camera->interest, direction);
     const float room = dot(camera->position - row(place, 3), row(place, 2)) - front;
-    if (room > 0) // keeps small objects behind the near plane
-        camera->nearPlane = std::min(camera->nearPlane, room / 2);
+    if (room > 0 && room / 2 < camera->nearPlane) // leaves room for the user to move the camera nearer
+        camera->nearPlane = room / 10;
     reachTo(camera, camera->nearPlane, 2 * (room + front - end));
     camera->pictureFit = 0;
     camera->zoom = 1;

@@ -4,6 +4,7 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/settings.h"
+#include "core/geometry/primitive.h"
 #include "core/model/duplicate.h"
 #include "core/model/model_types.h"
 #include "core/system/matrix.h"
@@ -90,7 +91,7 @@ TEST_F(Fittings, BendAModelAlongACurve)
 }
 
 // A jewel in metres is no flat model.
-TEST_F(Fittings, GiveSmallModelsAFifthOfTheCurveToo)
+TEST_F(Fittings, GiveSmallModelsTheSameShareAsLargeOnes)
 {
     for (const float unit : {1.0f, 0.001f}) {
         __VN_NurbsCrv *line = nurbsThrough({{0, 0, 0}, {0, 20 * unit, 0}}, 2);
@@ -98,6 +99,11 @@ TEST_F(Fittings, GiveSmallModelsAFifthOfTheCurveToo)
                    *model = add("pole", VN_MODELTYPE_MESH, pole(5 * unit));
         ASSERT_TRUE(vn_modelFitToCurve(model, curve, 0));
         EXPECT_NEAR(model->nodeSplFit->scaling.y, 0.8f, 1e-3f) << unit;
+
+        __VN_Model *sheet = add("sheet", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(2, 2, unit, unit, 2, 2)),
+                   *other = add("cube", VN_MODELTYPE_MESH, VN_meshCube({unit, unit, unit}, {0, 0, 0}));
+        ASSERT_TRUE(vn_modelFitToSurface(other, sheet, 0));
+        EXPECT_NEAR(other->nodePtchFit->scaling.y * unit, 0.6f, 1e-3f) << unit;
     }
 }
 
@@ -116,7 +122,8 @@ TEST_F(Fittings, RunOnStraightBeyondAnOpenCurve)
         VN_Vector place;
         VN_Coordsys frame;
         VN_curveDistanceToValueFrenet(&fitting, c.distance, &place, &frame);
-        expectNear({place, frame.xAxis}, {c.place, VN_zAxis}, 1e-3f); // a flat curve has the normal of its plane
+        expectNear({place, frame.xAxis}, {c.place, VN_zAxis},
+                   1e-3f); // a flat curve has the normal of its plane
     }
     free(fitting.frames);
 }

@@ -800,6 +800,16 @@ TEST_F(SceneDraw, SymbolsOfLightsDontFillTheView)
     free(spot);
 }
 
+TEST_F(SceneDraw, CrossesOfNullsDontFillTheView)
+{
+    place(VN_modelAllocate("null"), nullptr, 0);
+    props.material.shade = 0;
+    camera.fov = 0.04f;
+    draw();
+    EXPECT_NE(NOTHING, at(0, 0.6f));
+    EXPECT_EQ(NOTHING, at(0, 1.2f));
+}
+
 TEST_F(SceneDraw, MetaballsAreSeenWhereTheyMove)
 {
     __VN_Model *system = VN_modelAllocate("system"), *ball = VN_modelAllocate("ball");

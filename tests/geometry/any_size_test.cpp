@@ -6,7 +6,10 @@
 #include <cmath>
 
 #include "core/geometry/extrusion/extrude.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/primitive.h"
 #include "core/geometry/revolution/revolve.h"
+#include "core/geometry/surface_mesh.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_spline.h"
@@ -52,6 +55,25 @@ static Numbers cleanedCircle(float size)
     return {float(line->nbKey)};
 }
 
+// Two curves with a corner where they meet
+static Numbers constraintsOfJoinedCurves(float size)
+{
+    const SplinePtr a = makeSpline(VN_SPLINETYPE_BEZIER, sized({{0, 0, 0}, {1, 0, 0}}, size)),
+                    b = makeSpline(VN_SPLINETYPE_BEZIER, sized({{0, 0, 0}, {0, 1, 0}}, size));
+    for (int i = 0; i < 2; ++i) {
+        a->keys[i].inHandle.x -= size / 3;
+        a->keys[i].outHandle.x += size / 3;
+        b->keys[i].inHandle.y -= size / 3;
+        b->keys[i].outHandle.y += size / 3;
+    }
+    VN_Vector offset = {};
+    const SplinePtr joined(VN_bezierMerge(a.get(), b.get(), 2, &offset));
+    Numbers constraints;
+    for (int i = 0; i < joined->nbKey; ++i)
+        constraints.push_back(float(joined->keys[i].constraint));
+    return constraints;
+}
+
 static Numbers bevelledExtrusion(float size)
 {
     return numbersOf(vn_extrudeBevelled(profileOf(sized(corner, size), true), VN_EXTRUDE_Z, size / 2, 1,
@@ -92,6 +114,29 @@ static Numbers bevelledCube(float size)
     return numbersOf(VN_bevelMesh(cubeOf(size).get(), VN_identite, size / 10, 0, 1), size);
 }
 
+// Each corner lies between two polygons only.
+static Numbers cleanedPlate(float size)
+{
+    MeshPtr plate(VN_meshAllocate());
+    plate->nbVertices = 24;
+    plate->vertices = VN_vertexAllocate(24);
+    plate->nbPolygons = 2;
+    plate->polygons = VN_polygonAllocate(2);
+    for (int side = 0; side < 2; ++side) {
+        VN_Polygon &polygon = plate->polygons[side];
+        polygon.nodes = VN_polygonNodeAllocate(24);
+        polygon.nbNodes = 24;
+        for (int i = 0; i < 24; ++i)
+            polygon.nodes[i].vertex = side ? 23 - i : i;
+    }
+    for (int i = 0; i < 24; ++i)
+        plate->vertices[i].position = {size * std::cos(float(i) * float(M_PI / 12)),
+                                       size * std::sin(float(i) * float(M_PI / 12)), 0};
+    VN_meshUpdate(plate.get());
+    VN_newMeshCleanup(plate.get(), 0, 0.05f, 0, 0, 0);
+    return {float(plate->nbVertices), float(plate->nbPolygons)};
+}
+
 static Numbers axesOfTwoFaces(float size)
 {
     const MeshPtr cube = cubeOf(size);
@@ -102,25 +147,83 @@ static Numbers axesOfTwoFaces(float size)
                              : Numbers();
 }
 
+// By chord lengths, a curve has no knots of its own.
+static Numbers roundCurve(float size)
+{
+    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+    curve->uniformity = 3;
+    curve->dir.closed = 1;
+    curve->dir.noPoints = 5;
+    curve->points = VN_nurbsPointsAllocate(5);
+    const Loop points = {{0, 0, 0}, {0.3f, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0.5f, 0}};
+    for (size_t i = 0; i < points.size(); ++i)
+        curve->points[i] = {double(size * points[i].x), double(size * points[i].y), 0, 1, 0};
+    VN_knotsCrvReparametrization(curve);
+    Numbers numbers;
+    for (const double part : {0.2, 0.5, 0.9}) {
+        const VN_NurbsDir &dir = curve->dir;
+        const VN_Dvector at = VN_nurbsCrvValue(curve, dir.start + part * (dir.end - dir.start), 0);
+        numbers.insert(numbers.end(), {float(at.x) / size, float(at.y) / size});
+    }
+    VN_nurbsCrvDispose(&curve);
+    return numbers;
+}
+
 TEST(AnySize, GivesTheSameShape)
 {
     const struct {
         const char *name;
         Numbers (*make)(float size);
     } cases[] = {{"a circle without straight parts", cleanedCircle},
+                 {"two joined curves", constraintsOfJoinedCurves},
                  {"a bevelled extrusion with an inward corner", bevelledExtrusion},
                  {"a pipe that keeps its width", pipeRoundACorner},
                  {"a revolution about a curve", revolutionAboutACurve},
                  {"a bevelled cube", bevelledCube},
+                 {"a cleaned plate", cleanedPlate},
+                 {"a closed NURBS curve", roundCurve},
                  {"the axes of two selected faces", axesOfTwoFaces}};
     for (const auto &[name, make] : cases) {
         const Numbers expected = make(10);
         EXPECT_FALSE(expected.empty()) << name;
-        for (const float size : {0.001f, 0.02f, 0.5f, 1000.0f}) {
+        for (const float size : {0.001f, 0.02f, 0.5f, 1.0f, 1000.0f}) {
             const Numbers found = make(size);
             EXPECT_EQ(found.size(), expected.size()) << name << " of size " << size;
             for (size_t i = 0; i < std::min(found.size(), expected.size()); ++i)
                 EXPECT_NEAR(found[i], expected[i], 1e-3f) << name << " of size " << size << ", number " << i;
         }
     }
+}
+
+// Clusters refer to the points of solids that are made from it.
+TEST(AnySize, AThinPipeKeepsThePointsThatItAlwaysHad)
+{
+    Loop points;
+    for (int i = 0; i < 40; ++i)
+        points.push_back(
+            {0.1f * std::cos(float(i) * float(M_PI / 20)), 0.1f * std::sin(float(i) * float(M_PI / 20)), 0});
+    const SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, points, true);
+    VN_splineCleanup(line.get());
+    EXPECT_EQ(line->nbKey, 20);
+}
+
+// As in outlines from other programs, where the last point nearly closes the outline.
+TEST(AnySize, ANearlyDoubledPointDoesNotChangeABevelledSolid)
+{
+    Loop outline = sized(corner, 10);
+    outline.insert(outline.begin() + 4, outline[3] + VN_Vector{0, 1e-5f, 0});
+    const MeshPtr solid(
+        vn_extrudeBevelled(profileOf(outline, true), VN_EXTRUDE_Z, 5, 1, {1, 3, true, true, true}, &tooMany));
+    EXPECT_EQ(solid->nbVertices, 164);
+}
+
+// Seams are closed where positions differ by rounding, which far away is a hundredth of this surface.
+TEST(AnySize, ASmallSurfaceFarAwayKeepsItsPoints)
+{
+    VN_NurbsSrf *torus = VN_nurbsTorus(1, 5, 8, 16, 4, 4);
+    for (int i = 0; i < torus->noPoints; ++i)
+        torus->points[i].x += 500000 * torus->points[i].w;
+    const MeshPtr mesh(vn_nurbsSurfaceMesh(torus, false));
+    EXPECT_EQ(mesh->nbVertices, 1152);
+    VN_nurbsSrfDispose(&torus);
 }

@@ -1,6 +1,7 @@
 #include <string.h>
 
 #include "core/matter/render/rencontrol.h"
+#include "samples/scene_maker.h"
 #include "sceneapi/settings.h"
 #include "tests/sceneapi/databases.h"
 
@@ -108,6 +109,33 @@ TEST_F(SceneRender, TellsThatPicturesAreMissing)
     for (const int type : {VN_RENDER_WIRE, VN_RENDER_HIDDEN1, VN_RENDER_BUILT_IN}) {
         ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, type));
         EXPECT_EQ(VN_ERR_ERROR, QLN_sceneRender(&other)) << type;
+    }
+}
+
+// The planes of a new camera would cut off both the ring and the site.
+TEST_F(SceneRender, ProgramsShowScenesOfAnySize)
+{
+    ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
+    const std::string prefix = (pictures / "shot").string();
+    ASSERT_EQ(0, QLN_sceneSetRenCtrlRlePrefix(&other, prefix.c_str()));
+    __VN_Material *glow = newMaterial("glow", vector(1, 1, 1), 0);
+    glow->shadingModel = VN_SHADING_CONSTANT;
+    __VN_Model *card = show(
+        newModel("card", VN_MODELTYPE_MESH,
+                 meshOver(1, 1, false, [](double x, double y) { return vector(2 * x - 1, 2 * y - 1, 0); }),
+                 {}),
+        glow);
+    const VN_Camera usual = *VN_procData->camera;
+    for (const float size : {0.01f, 1.0f, 20000.0f}) {
+        const VN_Vector scaling = {size, size, size}, none = {};
+        VN_modelSetState(card, &scaling, &none, &none);
+        *VN_procData->camera = usual;
+        aim({0, 0, 4 * size}, {0, 0, 0});
+        ASSERT_EQ(0, QLN_sceneRender(&other));
+        VN_Picture picture = {};
+        ASSERT_TRUE(VN_pictureRead((prefix + ".1").c_str(), &picture));
+        EXPECT_EQ(255, picture.red[4 * 8 + 4]) << size;
+        VN_pictureDispose(&picture);
     }
 }
 

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <utility>
 #include <vector>
 
 #include "core/construction/skinning.h"
 #include "core/construction/skinning/skin.h"
 #include "core/construction/surface_of_curves.h"
+#include "core/geometry/bound.h"
 #include "core/geometry/fitting.h"
 #include "core/geometry/interpolation.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
@@ -258,7 +260,7 @@ VN_NurbsSrf *VN_skin2NurbsFarin(__VN_Model **models, int count, __VN_SkinningDat
 // ---- Smoother surfaces near the sections: quadratic curves are fitted to the columns of a surface through the
 // sections
 
-static vn_NurbsCrvPtr fittedColumn(const VN_NurbsSrf &srf, int column)
+static vn_NurbsCrvPtr fittedColumn(const VN_NurbsSrf &srf, int column, bool steady)
 {
     constexpr double tolerance = 0.5, corner = 60; // corner: degrees
     vn_NurbsCrvPtr curve(VN_nurbsCrvAllocate());
@@ -271,7 +273,8 @@ static vn_NurbsCrvPtr fittedColumn(const VN_NurbsSrf &srf, int column)
 
     curve->uniformity = NON_UNIFORM;
     const vn_NurbsCrvPtr samples(VN_nurbsCrvConvertToLinear(curve.get()));
-    return vn_NurbsCrvPtr(samples ? VN_fitNurbsCurve(samples.get(), 3, tolerance, corner) : nullptr);
+    const auto fit = steady ? &vn_fitNurbsCurveSteadily : &VN_fitNurbsCurve;
+    return vn_NurbsCrvPtr(samples ? fit(samples.get(), 3, tolerance, corner) : nullptr);
 }
 
 static vn_NurbsSrfPtr surfaceNear(const Sections &sections, const __VN_SkinningData *data)
@@ -280,7 +283,7 @@ static vn_NurbsSrfPtr surfaceNear(const Sections &sections, const __VN_SkinningD
     Sections columns;
     for (int i = 0; base && i < base->uDir.noPoints; ++i) {
         vn_leaveIfGivenUp();
-        columns.add(fittedColumn(*base, i));
+        columns.add(fittedColumn(*base, i, data->ANY_SIZE));
     }
     if (!makeAlike(columns.curves))
         return nullptr;
@@ -298,7 +301,35 @@ static vn_NurbsSrfPtr surfaceNear(const Sections &sections, const __VN_SkinningD
     return srf;
 }
 
+static void scale(VN_NurbsPoint *points, int count, double factor)
+{
+    for (VN_NurbsPoint &point : std::span(points, size_t(count)))
+        point = {point.x * factor, point.y * factor, point.z * factor, point.w, point.flags};
+}
+
+// The diagonal of the box around all control points
+static double sizeOf(const Sections &sections)
+{
+    VN_Bound box = vn_emptyBound;
+    for (const __VN_NurbsCrv *curve : sections.curves)
+        for (int i = 0; i < curve->dir.noPoints; ++i)
+            vn_include(&box, toFloat(vn_cartesian(curve->points[i])));
+    return length(vn_highOf(box) - vn_lowOf(box));
+}
+
+// The tolerance of the fit is a length. It would flatten small skins, and give large ones thousands of polygons, so all
+// are fitted at the same size.
 VN_NurbsSrf *vn_skin2NurbsFitted(__VN_Model **models, int count, __VN_SkinningData *data)
 {
-    return count < 2 ? nullptr : finish(surfaceNear(sectionsOf(models, count), data), data);
+    constexpr double usualSize = 20;
+    const Sections sections = sectionsOf(models, count);
+    const double size = data->ANY_SIZE && !sections.empty() ? sizeOf(sections) : usualSize,
+                 factor = size > 0 ? usualSize / size : 1;
+    for (__VN_NurbsCrv *curve : sections.curves)
+        scale(curve->points, curve->dir.noPoints, factor);
+
+    vn_NurbsSrfPtr srf = surfaceNear(sections, data);
+    if (srf)
+        scale(srf->points, srf->noPoints, 1 / factor);
+    return count < 2 ? nullptr : finish(std::move(srf), data);
 }

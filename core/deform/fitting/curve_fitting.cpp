@@ -1,6 +1,5 @@
 // Deformation of models along a curve
 
-#include <algorithm>
 #include <stdlib.h>
 
 #include "core/construction/curve_users.h"
@@ -97,10 +96,7 @@ int vn_fittingPlace(VN_SplFitting *fitting, __VN_Model *model, int branch)
         return 0;
 
     vn_FittedBox box = vn_boxToFit(model, branch);
-    const VN_Vector size = box.upper - box.lower;
-    const float largest = std::max({size.x, size.y, size.z});
-    const float unit = largest > 0.0001f ? std::min(largest, 1.0f) : 1;
-    box.widen(1, 0.01f * unit); // for flat models, but not for small ones
+    box.widen(1, 0.01f);
     const float height = 0.2f * length / (box.upper.y - box.lower.y);
     fitting->scaling = {1, height, 1};
     fitting->rotation = 0;

@@ -1,17 +1,22 @@
 #pragma once
 
+#include <algorithm>
+
 #include "core/deform/fitting.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
 
 // The bounding box of a model that is put on a curve or a surface
 struct vn_FittedBox {
     VN_Vector lower = {}, upper = {}; // both 0 for a model without points
+    float unit = 1;                   // less for a model that is smaller than a unit
 
-    // Gives a flat side some extent, since callers divide by it.
+    // Gives a flat side some extent, since callers divide by it. `least` is that for a model of at least a unit.
     void widen(int axis, float least)
     {
+        least *= unit;
         float *low = &lower.x + axis, *high = &upper.x + axis;
         if (*high - *low < least) {
             *low -= 0.5f * least;
@@ -28,6 +33,9 @@ inline vn_FittedBox vn_boxToFit(__VN_Model *model, int branch)
         VN_modelHierarchyBounding(model, &box.lower, &box.upper);
     else
         VN_modelComputeBoundingCP(model, &box.lower, &box.upper);
+    const VN_Vector size = box.upper - box.lower;
+    if (const float largest = std::max({size.x, size.y, size.z}); largest > 0.0001f)
+        box.unit = std::min(largest, 1.0f);
     return box;
 }
 

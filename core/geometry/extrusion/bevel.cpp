@@ -9,10 +9,10 @@
 #include "core/system/vector_operators.h"
 
 static constexpr float nearNull = 0.0001f;
-static VN_Vector unit(VN_Vector v)
+static VN_Vector unit(const VN_Vector &v)
 {
-    VN_vectorNormalize(&v);
-    return v;
+    const float size = length(v); // far below a unit for the bevel of a jewel in metres
+    return size > 0 ? v * (1 / size) : v;
 }
 
 // ---- Contours, in the XY plane
@@ -55,11 +55,14 @@ namespace
 struct Corner {
     VN_Vector before, at, next;
 
-    // Negative at an inward corner, however small the contour is
+    // Negative at an inward corner, however small the contour is. Beside a point that nearly coincides with this one,
+    // only rounding would tell the side.
     float angle() const
     {
-        const float size = VN_pointsAngle(&before, &at, &next);
-        return cross(at - before, next - at).z < 0 ? -size : size;
+        const VN_Vector in = at - before, out = next - at;
+        const float size = VN_pointsAngle(&before, &at, &next), area = cross(in, out).z;
+        const auto [shorter, longer] = std::minmax({length(in), length(out)});
+        return area < (shorter > 0.001f * longer ? 0 : -nearNull) ? -size : size;
     }
     static bool isInwards(float angle) { return angle < -nearNull; }
     static float turn(float angle)

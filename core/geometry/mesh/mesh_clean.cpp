@@ -558,6 +558,14 @@ static void link(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShru
 
 // ---- Vertices on nearly straight lines
 
+// VN_pointsCosAngle takes all short edges for straight ones, as in a jewel in metres.
+static bool isStraight(const VN_Vector &before, const VN_Vector &at, const VN_Vector &next, float cosine)
+{
+    const VN_Vector in = at - before, out = next - at;
+    const float sizes = length(in) * length(out), rounding = 1e-5f * sizes;
+    return VN_pointsCosAngle(&before, &at, &next) > cosine && dot(in, out) >= cosine * sizes - rounding;
+}
+
 // Removes vertices on straight lines between two polygons. Vertices on a border stay, and those where an edge mark
 // ends.
 static void dropStraightVertices(VN_Mesh *mesh, float cosine)
@@ -571,8 +579,8 @@ static void dropStraightVertices(VN_Mesh *mesh, float cosine)
             return vn_meshEdge(mesh, other.edge).flags & VN_EDGE_SET_BY_USER;
         };
         if (a.polygon == -1 || b.polygon == -1 || a.polygon == b.polygon || marksTo(a) != marksTo(b) ||
-            VN_pointsCosAngle(&mesh->vertices[a.vertex].position, &vertex.position,
-                              &mesh->vertices[b.vertex].position) <= cosine)
+            !isStraight(mesh->vertices[a.vertex].position, vertex.position, mesh->vertices[b.vertex].position,
+                        cosine))
             continue;
         for (const int number : {a.polygon, b.polygon}) {
             VN_Polygon &polygon = mesh->polygons[number];
@@ -656,9 +664,11 @@ void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)
     const float largest = std::max({size.x, size.y, size.z});
     const float farthest = std::max({-low.x, -low.y, -low.z, high.x, high.y, high.z});
 
-    // The positions of a small surface far from the origin are less exact.
-    constexpr float part = 1e-5f, rounding = 1e-6f, most = 0.001f;
-    const float distance = std::min(most, std::max(part * largest, rounding * farthest));
+    // The positions of a large surface, or of one far from the origin, are less exact. But a small one far away must
+    // not shrink to a point.
+    constexpr float part = 1e-5f, rounding = 1e-6f, most = 0.001f, mostPart = 1e-4f;
+    const float distance = std::max(std::min(most, std::max(part * largest, rounding * farthest)),
+                                    std::min(mostPart * largest, rounding * farthest));
     if (!(distance > 0))
         return;
 

@@ -14,8 +14,6 @@
 enum ClosingMode { NORMAL, SMOOTH, LINEAR };
 enum Uniformity { WHOLE_NUMBERS = 0, KEEPS_KNOTS = 2, CENTRIPETAL = 4 };
 
-static constexpr double SHORTEST_LEG = 0.01; // the same value as in nurbs_parametrisation.cpp
-
 namespace
 {
 struct Rows {
@@ -86,9 +84,9 @@ static bool closeLinearly(const Rows &rows)
     double span = length(vn_cartesian(points[0]) - vn_cartesian(points[old - columns]));
     if (uniformity == CENTRIPETAL)
         span = std::sqrt(span);
-    span = uniformity == WHOLE_NUMBERS ? 1.0 : std::max(span, SHORTEST_LEG);
-
     std::vector<double> knots(dir.knots, dir.knots + dir.noKnots);
+    const double range[] = {knots.back() - knots.front()};
+    span = uniformity == WHOLE_NUMBERS ? 1.0 : std::max(span, vn_nurbsShortestLeg(range));
     knots.push_back(knots.back() + span);
     takeKnots(dir, knots);
     dir.noPoints += added;
@@ -132,8 +130,10 @@ static std::vector<double> legsAround(const Rows &rows)
         const VN_NurbsPoint *to = rows.points + int64_t((row + 1) % count) * columns;
         for (int column = 0; column < columns; ++column)
             legs[row] += length(vn_cartesian(to[column]) - vn_cartesian(from[column])) / columns;
-        legs[row] = std::max(legs[row], SHORTEST_LEG);
     }
+    const double shortest = vn_nurbsShortestLeg(legs);
+    for (double &leg : legs)
+        leg = std::max(leg, shortest);
     return legs;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/trim_line.h"
@@ -34,6 +35,10 @@ void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction);
 // Makes knots for control points that are those of bezier segments. Point `onCurve`, and every third one after it, lie
 // on the curve; it is 0, or 1 in a closed direction
 void vn_nurbsBezierKnots(VN_NurbsDir *dir, int onCurve);
+
+// Returns the length that legs of a control polygon have at least when knots are made from them, since knots mustn't
+// coincide: 0.01, but less if all legs are short
+double vn_nurbsShortestLeg(std::span<const double> legs);
 
 // Returns new knots without the one that belongs to a control point, row or column. In an open direction, a knot inside
 // the range is removed

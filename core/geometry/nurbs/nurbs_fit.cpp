@@ -38,6 +38,7 @@ struct Row {
     std::span<const VN_Dvector> points;
     std::span<const double> params; // by point; a closed row has one more: the whole length
     bool closed;
+    bool steady; // rounding doesn't choose between places for a knot that are equally good
 
     int count() const { return int(points.size()); }
 
@@ -230,13 +231,14 @@ class Fit
 
     std::vector<double> finerKnots() const
     {
+        const double clearly = row.steady ? 1e-4 : 0; // a part of the span
         std::vector<double> knots(dir.knots, dir.knots + dir.noKnots);
         for (int i = 0; i < row.count();) {
             const int span = places[i].span;
             const double start = dir.knots[span], end = dir.knots[span + 1], middle = (start + end) / 2.0;
             double best = start;
             for (; i < row.count() && places[i].span == span; ++i)
-                if (std::fabs(knotAfter(i) - middle) < std::fabs(best - middle))
+                if (std::fabs(knotAfter(i) - middle) < std::fabs(best - middle) - clearly * (end - start))
                     best = knotAfter(i);
             if (poor[span] && best - start > NURBS_SAME && end - best > NURBS_SAME)
                 knots.push_back(best);
@@ -434,7 +436,7 @@ static CurvePtr joinParts(const std::vector<CurvePtr> &parts, bool closed)
     return curve;
 }
 
-__VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double tolerance, double angle)
+static __VN_NurbsCrv *fitCurve(__VN_NurbsCrv *curve, int order, double tolerance, double angle, bool steady)
 {
     if (order == 2 || !curve)
         return curve;
@@ -472,7 +474,8 @@ __VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double toleranc
                     longest = i;
             knots.insert(knots.begin() + longest, (knots[longest - 1] + knots[longest]) / 2.0);
         }
-        return fitRow({{points.data(), size_t(count)}, params, true}, order, knots, tolerance).release();
+        return fitRow({{points.data(), size_t(count)}, params, true, steady}, order, knots, tolerance)
+            .release();
     }
 
     std::vector<CurvePtr> parts;
@@ -480,7 +483,7 @@ __VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double toleranc
         VN_showActivity();
         const size_t first = knotsAt[i - 1], size = knotsAt[i] - first + 1;
         parts.push_back(
-            fitRow({{&points[first], size}, {&params[first], size}, false}, order, {}, tolerance));
+            fitRow({{&points[first], size}, {&params[first], size}, false, steady}, order, {}, tolerance));
         if (!parts.back())
             return nullptr;
     }
@@ -490,4 +493,14 @@ __VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double toleranc
     if (__VN_NurbsCrv *only = parts[0].get(); closed && parts.size() == 1 && only->dir.noPoints <= order)
         VN_nurbsCrvKnotInsert(only, (only->dir.start + only->dir.end) / 2.0, 1, 0);
     return joinParts(parts, closed).release();
+}
+
+__VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double tolerance, double angle)
+{
+    return fitCurve(curve, order, tolerance, angle, false);
+}
+
+__VN_NurbsCrv *vn_fitNurbsCurveSteadily(__VN_NurbsCrv *curve, int order, double tolerance, double angle)
+{
+    return fitCurve(curve, order, tolerance, angle, true);
 }

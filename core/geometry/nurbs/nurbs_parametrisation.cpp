@@ -13,9 +13,13 @@ const char *const VN_NURBS_ORDER_NAME[6] = {"LINEAR", "QUADRATIC", "CUBIC", "QUA
 
 enum Uniformity { KEEP_KNOTS = 0, KEEP_FROM_ZERO = 2, CENTRIPETAL = 4 };
 
-static constexpr double SHORTEST_LEG = 0.01;
-
 // --- legs of the control polygon
+
+double vn_nurbsShortestLeg(std::span<const double> legs)
+{
+    const double longest = legs.empty() ? 0 : *std::max_element(legs.begin(), legs.end());
+    return longest > 0 ? std::min(0.01, longest / 10) : 0.01;
+}
 
 static double curveLeg(const __VN_NurbsCrv &curve, int from, int to)
 {
@@ -25,17 +29,18 @@ static double curveLeg(const __VN_NurbsCrv &curve, int from, int to)
     double leg = std::sqrt(dot(b - a, b - a));
     if (curve.uniformity == CENTRIPETAL)
         leg = std::sqrt(leg);
-    return leg > SHORTEST_LEG ? leg : SHORTEST_LEG;
+    return leg;
 }
 
 void vn_nurbsCrvFillDistancePoints(const __VN_NurbsCrv *curve, double *distances, double *total, int closed)
 {
-    const int legs = curve->dir.noPoints - 1;
-    *total = 0.0;
-    for (int i = 0; i < legs; ++i)
-        *total += distances[i] = curveLeg(*curve, i, i + 1);
-    if (closed)
-        distances[legs] = curveLeg(*curve, legs, 0);
+    const int legs = curve->dir.noPoints - 1, count = legs + (closed ? 1 : 0);
+    for (int i = 0; i < count; ++i)
+        distances[i] = curveLeg(*curve, i, (i + 1) % curve->dir.noPoints);
+    const double shortest = vn_nurbsShortestLeg({distances, size_t(count)});
+    for (int i = 0; i < count; ++i)
+        distances[i] = std::max(distances[i], shortest);
+    *total = std::accumulate(distances, distances + legs, 0.0);
 }
 
 void vn_nurbsCrvFillSegmentPoints(const __VN_NurbsCrv *curve, const double *distances, double *segments)
@@ -82,7 +87,7 @@ static std::vector<double> surfaceLegs(const VN_NurbsSrf &srf, bool inU)
         leg /= lines;
 
     if (dir.closed) {
-        legs.back() = std::max(legs.back(), SHORTEST_LEG);
+        legs.back() = std::max(legs.back(), vn_nurbsShortestLeg(legs));
         closingLegFirst(legs);
     }
     return legs;

@@ -101,23 +101,10 @@ static bool isTagged(const VN_SplineKey &key)
     return key.flags & VN_POINT_TAGGED;
 }
 
-// VN_pointsColinear has a fixed tolerance, in which whole circles lie if they are small. So the triangle of the points
-// must also be small compared with the curve.
-static float largestStraightTriangle(const VN_Spline &spline)
-{
-    VN_Bound box = vn_emptyBound;
-    for (int i = 0; i < spline.nbKey; ++i)
-        vn_include(&box, spline.keys[i].position);
-    const VN_Vector size = vn_highOf(box) - vn_lowOf(box);
-    return 0.00025f * dot(size, size);
-}
-
-void VN_splineCleanup(VN_Spline *spline)
+// Tags the keys that lie on a line with their neighbours. `largest`: of the triangle that such keys may form
+static void tagStraight(VN_Spline *spline, float largest)
 {
     const int count = spline->nbKey;
-    if (spline->type != VN_SPLINETYPE_LINEAR || count <= 2)
-        return;
-
     VN_SplineKey *keys = spline->keys;
     for (int i = 0; i < count; ++i)
         keys[i].flags &= uint16_t(~VN_POINT_TAGGED);
@@ -125,7 +112,6 @@ void VN_splineCleanup(VN_Spline *spline)
     // The limit protects a closed curve that runs back and forth on one line, which would lose all its keys.
     int left = count;
     const int fewest = spline->closed ? 3 : 2;
-    const float largest = largestStraightTriangle(*spline);
     const auto tagWhenStraight = [&](int key, int before, int next) {
         const VN_Vector &here = keys[key].position, &a = keys[before].position, &b = keys[next].position;
         if (left <= fewest || !VN_pointsColinear(&here, &a, &b) ||
@@ -152,5 +138,45 @@ void VN_splineCleanup(VN_Spline *spline)
                 ++next;
             tagWhenStraight(seam, last, next);
         }
+}
+
+// Returns how far tagged keys lie from the lines between the keys that are left.
+static float farthestTagged(const VN_Spline &spline)
+{
+    const int count = spline.nbKey;
+    const auto key = [&](int i) -> const VN_SplineKey & { return spline.keys[i % count]; };
+    int from = 0;
+    while (from < count && isTagged(key(from)))
+        ++from;
+
+    float farthest = 0;
+    for (int to = from + 1, first = from; to <= first + count; ++to) {
+        if (isTagged(key(to)))
+            continue;
+        const VN_Vector start = key(from).position, way = key(to).position - start;
+        const float size = length(way);
+        for (int i = from + 1; i < to && size > 0; ++i)
+            farthest = std::max(farthest, length(cross(key(i).position - start, way)) / size);
+        from = to;
+    }
+    return farthest;
+}
+
+void VN_splineCleanup(VN_Spline *spline)
+{
+    if (spline->type != VN_SPLINETYPE_LINEAR || spline->nbKey <= 2)
+        return;
+
+    VN_Bound box = vn_emptyBound;
+    for (int i = 0; i < spline->nbKey; ++i)
+        vn_include(&box, spline->keys[i].position);
+    const float size = length(vn_highOf(box) - vn_lowOf(box));
+
+    // VN_pointsColinear has a fixed tolerance, in which whole circles lie if they are small. Where a curve would lose its
+    // shape, the triangles must also be small compared with the curve. Others keep the points that they always had,
+    // since clusters of solids refer to them.
+    tagStraight(spline, INFINITY);
+    if (farthestTagged(*spline) > 0.01f * size)
+        tagStraight(spline, 1e-5f * size * size);
     VN_splineDeleteSelection(spline);
 }

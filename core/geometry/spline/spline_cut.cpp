@@ -101,11 +101,14 @@ static void numberBehind(int count, int offset)
 // Returns the strongest constraint that the handles already fulfil
 static int16_t constraintOf(const VN_SplineKey &key)
 {
-    const VN_Vector bend = 2 * key.position - key.inHandle - key.outHandle;
-    if (std::max({std::abs(bend.x), std::abs(bend.y), std::abs(bend.z)}) <= 0.0001f)
+    constexpr float part = 0.01f; // of short handles, for which the fixed tolerances are too wide
+    const VN_Vector in = key.position - key.inHandle, out = key.outHandle - key.position, bend = in - out;
+    const float largest = std::max({std::abs(bend.x), std::abs(bend.y), std::abs(bend.z)});
+    if (largest <= std::min(0.0001f, part * (length(in) + length(out))))
         return VN_HANDLES_SYMMETRIC;
-    return VN_pointsColinear(&key.inHandle, &key.position, &key.outHandle) ? VN_HANDLES_ALIGNED
-                                                                           : VN_HANDLES_FREE;
+    const bool aligned = VN_pointsColinear(&key.inHandle, &key.position, &key.outHandle) &&
+                         length(cross(in, out)) <= part * length(in) * length(out);
+    return aligned ? VN_HANDLES_ALIGNED : VN_HANDLES_FREE;
 }
 
 VN_Spline *VN_bezierMerge(VN_Spline *a, VN_Spline *b, int mode, VN_Vector *offset)

@@ -8,12 +8,16 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
 #include "draw/grid_plane.h"
+#include "draw/node_points.h"
 #include "draw/over_picture.h"
 #include "draw/scene_draw.h"
 #include "draw/view_projection.h"
@@ -131,6 +135,54 @@ static void prepare(__VN_Grafport *view, VN_ElemDict *dict)
     vn_siriusRefresh(dict, view->gprops);
 }
 
+namespace
+{
+// Without perspective, depths are spread evenly between the planes of the camera: too coarsely for a jewel in metres,
+// whose parts would show through each other. So the planes stand nearer to the scene while such a view is drawn.
+class FineDepths
+{
+  public:
+    explicit FineDepths(VN_Camera *drawn)
+        : camera(drawn), nearPlane(drawn->nearPlane), farPlane(drawn->farPlane)
+    {
+        constexpr float coarse = 8192, room = 200; // in heights of the view
+        const VN_Vector sight = camera->interest - camera->position;
+        const float height = camera->fov, distance = length(sight);
+        VN_GrafList *list = vn_currentGrafList();
+        if (camera->mode != VN_CAMERA_ORTHOGRAPHIC || !list || !(height > 0 && distance > 0) ||
+            farPlane - nearPlane < coarse * height)
+            return;
+
+        struct Depths {
+            VN_Vector from, ahead;
+            float nearest, farthest;
+        } depths = {camera->position, sight * (1 / distance), distance, distance};
+        void *data[] = {&depths};
+        const auto include = [](VN_Vector *point, int, void **userData) {
+            auto &[from, ahead, nearest, farthest] = *static_cast<Depths *>(*userData);
+            const float depth = dot(*point - from, ahead);
+            nearest = std::min(nearest, depth);
+            farthest = std::max(farthest, depth);
+        };
+        for (__VN_GrafNode *node : vn_nodes(list))
+            if (node->display != VN_SHOW_HIDDEN && node->type != VN_GRAF_FCURVE)
+                vn_traversePntsWithin(node, include, data, height);
+        camera->nearPlane = std::max(nearPlane, depths.nearest - room * height);
+        camera->farPlane = std::min(farPlane, depths.farthest + room * height);
+    }
+    ~FineDepths()
+    {
+        camera->nearPlane = nearPlane;
+        camera->farPlane = farPlane;
+    }
+    FineDepths(const FineDepths &) = delete;
+
+  private:
+    VN_Camera *camera;
+    const float nearPlane, farPlane;
+};
+} // namespace
+
 void vn_refreshShadedParts(__VN_Grafport *view, const std::vector<gl::Box> &parts,
                            const std::function<std::vector<__VN_GrafNode *>(const gl::Box &)> &nodesIn)
 {
@@ -138,6 +190,7 @@ void vn_refreshShadedParts(__VN_Grafport *view, const std::vector<gl::Box> &part
     const int window = gl::winget();
     prepare(view, dict);
     gl::pushviewport();
+    const FineDepths fine(view->camera);
     for (const gl::Box &part : parts) {
         const std::vector<__VN_GrafNode *> nodes = nodesIn(part);
         const std::unordered_set<const __VN_GrafNode *> models(nodes.begin(), nodes.end());
@@ -163,6 +216,7 @@ void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
     if (view->displayType == VN_DISPLAY_ROTO_SH)
         drawPictureBehind(view);
     vn_drawBegins();
+    const FineDepths fine(view->camera);
     const int stopped = VN_sceneDrawAntialias(dict, view->camera, view->gprops);
     if (stopped)
         showLess(view);

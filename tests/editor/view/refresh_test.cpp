@@ -234,6 +234,33 @@ TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
     props->stopFct = VN_stopFunction;
 }
 
+// Without perspective, the depths of the whole scene share the range between the planes of the camera.
+TEST_F(Refresh, HidesWhatLiesBehindInSmallScenesToo)
+{
+    __VN_Grafport &front = VN_template.views[0];
+    const VN_Camera before = *front.camera;
+    ASSERT_EQ(1, VN_dispModeToggle(&front, VN_DISPLAY_SHADE));
+    __VN_Model *ball = VN_modelGetNode(VN_meshSphere(2, 8, 12), VN_MODELTYPE_MESH, "ball");
+    models.push_back(ball);
+    __VN_GrafNode *behind = VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0);
+    const auto look = [&](int display) {
+        behind->display = display;
+        vn_refreshAll();
+        vn_refreshNow();
+        return gl::image(front.glWindow).pixels;
+    };
+    for (const float size : {1.0f, 0.001f}) {
+        const VN_Vector scaling = {size, size, size}, none = {}, place = {0, 0, -2.5f * size};
+        VN_modelSetState(models[0], &scaling, &none, &none);
+        VN_modelSetState(ball, &scaling, &none, &place);
+        front.camera->fov = 20 * size;
+        EXPECT_EQ(look(VN_SHOW_HIDDEN), look(VN_SHOW_VISIBLE)) << size;
+        EXPECT_EQ(before.nearPlane, front.camera->nearPlane);
+        EXPECT_EQ(before.farPlane, front.camera->farPlane);
+    }
+    VN_cameraTransfer(const_cast<VN_Camera *>(&before), front.camera);
+}
+
 // Only the area of a changed selection is drawn again. The result must be the same as after a full refresh.
 TEST_F(Refresh, DrawsPartsAsTheWhole)
 {
@@ -661,18 +688,20 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
         float size;
         VN_Vector place;
     } cases[] = {{0.02f, {0, 0, 0}}, {50000, {0, 0, 0}}, {1000, {500000, 0, 500000}}};
+    node->selected = VN_SELECTED_NODE;
     for (const auto &[size, place] : cases)
-        for (const int i : {0, 3}) {
-            SCOPED_TRACE(testing::Message() << size << ", view " << i);
-            const VN_Vector scaling = {size / 10, size / 10, 1}, one = {1, 1, 1}, none = {};
-            VN_modelSetState(square, &scaling, &none, &place);
+        for (const auto &[i, allNodes] : {std::pair{0, 1}, {3, 1}, {0, 0}, {3, 0}}) {
+            SCOPED_TRACE(testing::Message() << size << ", view " << i << ", all " << allNodes);
+            const VN_Vector scaling = {size / 10, size / 10, 1}, one = {1, 1, 1}, none = {},
+                            lying = {allNodes ? 0 : float(M_PI / 2), 0, 0};
+            VN_modelSetState(square, &scaling, &lying, &place);
             VN_modelSetState(null, &one, &none, &place);
             lamp->position = ball->position = place + VN_Vector{0, size / 2, 0};
             __VN_Grafport &view = VN_template.views[i];
             const VN_Camera before = *view.camera;
             gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
             gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
-            VN_autozoom(nullptr, nullptr, 0, 1, 0);
+            VN_autozoom(nullptr, nullptr, 0, allNodes, 0);
             const VN_Camera &camera = *view.camera;
             const VN_Vector sight = camera.interest - camera.position;
             const float depth = dot(place - camera.position, sight) / length(sight),
@@ -682,6 +711,18 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
             EXPECT_LT(height, 3 * size);
             VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
         }
+
+    // A lamp alone takes as much room as among the models.
+    const VN_Vector small = {0.002f, 0.002f, 1}, none = {};
+    VN_modelSetState(square, &small, &none, &none);
+    VN_modelSetState(null, &small, &none, &none);
+    lamp->position = ball->position = {0, 0.01f, 0};
+    node->selected = VN_SELECTED_NOT;
+    lampNode->selected = VN_SELECTED_NODE;
+    const VN_Camera before = *VN_template.views[0].camera;
+    frameSelection(VN_template.views[0]);
+    EXPECT_LT(VN_template.views[0].camera->fov, 0.1f);
+    VN_cameraTransfer(const_cast<VN_Camera *>(&before), VN_template.views[0].camera);
     VN_graflistDeleteGrafnode(list, sunNode);
     VN_graflistDeleteGrafnode(list, lampNode);
     VN_graflistDeleteGrafnode(list, ballNode);
@@ -932,7 +973,8 @@ TEST_F(Refresh, FramingSomethingSmallLeavesNoTrace)
     for (const float own : {before.nearPlane, 0.002f, 3.0f}) {
         camera->nearPlane = own;
         for (const float small : {0.0f, 1e-4f}) { // the first one makes it a single point
-            EXPECT_GT(frameAt(small), camera->nearPlane) << small;
+            const float distance = frameAt(small); // the user may want to go nearer
+            EXPECT_GT(distance, 5 * camera->nearPlane) << small;
             EXPECT_GT(frameAt(100), 1000);
             EXPECT_LT(length(camera->interest - models[0]->gtrs), 10) << small;
             EXPECT_EQ(own, camera->nearPlane) << small;
