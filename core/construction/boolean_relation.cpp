@@ -89,9 +89,14 @@ static void followLooks(__VN_Model *result, const std::vector<vn_Look> &looks, V
     if (std::ranges::any_of(looks, [=](const vn_Look &look) { return look.wearer == result; }))
         return;
     const int count = int(looks.size());
-    const bool isNewMode = data->copiedMode && data->copiedMode != data->materialMode + 1;
     const bool isCounted = data->copiedMode && data->copiedCount >= 0;
-    const bool areOthers = count > 0 && (isCounted ? data->copiedCount != count : result->nbMtrl < count);
+    // The operands were plain, and the user has coloured the result: that stays, also in another mode.
+    const bool isOwn = isCounted && data->copiedCount == 0 && result->nbMtrl > 0;
+    if (isOwn && count == 0)
+        data->copiedMode = data->materialMode + 1;
+    const bool isNewMode = data->copiedMode && data->copiedMode != data->materialMode + 1;
+    const bool areOthers =
+        count > 0 && !isOwn && (isCounted ? data->copiedCount != count : result->nbMtrl < count);
     if (!isNewMode && !areOthers && !isCounted)
         data->copiedCount = count;
     if (isNewMode || areOthers) {

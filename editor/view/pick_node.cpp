@@ -229,7 +229,7 @@ static int sizeInView(__VN_Grafport *view, __VN_GrafNode *node)
 // load changes the order of the list.
 static void putSmallestFirst(__VN_Grafport *view, std::vector<__VN_GrafNode *> &nodes)
 {
-    if (nodes.size() < 2 || view->camera->viewType > VN_VIEW_PERSPECTIVE)
+    if (nodes.size() < 2 || !vn_showsScene(view))
         return;
     const PartOfView whole(view, view->viewport);
     std::unordered_map<const __VN_GrafNode *, int> sizes;

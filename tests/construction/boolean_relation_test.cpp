@@ -202,11 +202,25 @@ TEST_F(AnimatedBoolean, PlainOperandsGiveOnePlainSurface)
             used.insert(mesh->polygons[i].material);
         return used;
     };
-    const __VN_Model *plain = make(VN_BOOLEAN_DIFFERENCE, first, second, VN_BOOLEAN_MATERIAL_RESPECTIVE);
+    __VN_Model *plain = make(VN_BOOLEAN_DIFFERENCE, first, second, VN_BOOLEAN_MATERIAL_RESPECTIVE);
     EXPECT_EQ(plain->nbMtrl, 0);
     EXPECT_EQ(materialsOf(plain), std::set({0}));
+    const auto addOwn = [](__VN_Model *model) {
+        __VN_Material *made = vn_materialCopyInScene(&VN_defaultMaterial);
+        VN_materialAssociate(model, made, 1, 0, 4);
+        return made;
+    };
+    data->materialAnimated = 1;
+    const __VN_Material *own = addOwn(plain);
+    data->materialMode = VN_BOOLEAN_MATERIAL_MASTER;
+    at(0);
+    data->materialMode = VN_BOOLEAN_MATERIAL_RESPECTIVE;
+    at(0);
 
-    VN_materialAssociate(second, vn_materialCopyInScene(&VN_defaultMaterial), 1, 0, 4);
+    addOwn(second);
+    at(0);
+    ASSERT_EQ(plain->nbMtrl, 1) << "the user has coloured it";
+    EXPECT_EQ(plain->mtrl[0], own);
     const __VN_Model *mixed = make(VN_BOOLEAN_DIFFERENCE, first, second, VN_BOOLEAN_MATERIAL_RESPECTIVE);
     EXPECT_EQ(mixed->nbMtrl, 2);
     EXPECT_EQ(materialsOf(mixed), std::set({0, 1}));

@@ -225,7 +225,7 @@ bool vn_texelAt(const __VN_LclMap &texture, __VN_Tcoord pair, int width, int hei
 
     const Picture texels(placed);
     const Place place = placeOf(pair.u, pair.v, placed);
-    *column = texels.columns.texel(whole(place.x));
-    *row = texels.rows.texel(whole(place.y));
+    *column = texels.columns.from(whole(place.x)).at[0];
+    *row = texels.rows.from(whole(place.y)).at[0];
     return true;
 }

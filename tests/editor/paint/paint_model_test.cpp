@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/geometry/primitive.h"
 #include "core/model/transform.h"
 #include "editor/paint/model_view/parts.h"
 #include "editor/paint/picture_view.h"
@@ -251,6 +252,32 @@ TEST_F(PaintedModel, IsHitOnAllKindsOfSurfaces)
         expectSameAsRender(what);
         close();
         hide(model);
+    }
+}
+
+// The sides of a box lie exactly in the border of a flat picture, and its ends in that of a label round it.
+TEST_F(PaintedModel, IsHitInTheBorderOfAPicture)
+{
+    const struct {
+        const char *what;
+        VN_T2dMethod method;
+        float rotation;
+    } placements[] = {{"flat", VN_T2D_XY, 0},
+                      {"upright label", VN_T2D_CYLINDRICAL, 0},
+                      {"label upside down", VN_T2D_CYLINDRICAL, float(M_PI)}};
+    for (const auto &[what, method, rotation] : placements) {
+        __VN_Material *material = paint(what, 1, 1, 1);
+        __VN_Model *box = newModel(what);
+        VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+        VN_graflistAddData(list, box, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(box, material, 1, 0, 0);
+        __VN_LclMap *texture = addColours(material, "leaf", method);
+        texture->rot.x = rotation;
+        VN_txt2dSetWrap(box, texture);
+        open(box, texture);
+        expectSameAsRender(what);
+        close();
+        hide(box);
     }
 }
 

@@ -119,7 +119,10 @@ TEST_F(NodePick, TakesTheNearestAndThenTheNextOfEquals)
 TEST_F(NodePick, TheSmallestComesFirstWhereLinesCross)
 {
     const VN_Vector none = {0, 0, 0}, place = {100, 100, 0};
-    for (const float firstSize : {20.0f, 60.0f}) {
+    const std::pair<float, VN_ViewType> cases[] = {
+        {20, VN_VIEW_FRONT}, {60, VN_VIEW_FRONT}, {20, VN_VIEW_ORTHOGRAPHIC}, {60, VN_VIEW_ORTHOGRAPHIC}};
+    for (const auto &[firstSize, kind] : cases) {
+        camera.viewType = kind;
         __VN_GrafNode *const nodes[] = {at(100, 100), at(100, 100)};
         for (int i = 0; i < 2; ++i) {
             const float size = i ? 80 - firstSize : firstSize;
