@@ -47,11 +47,7 @@ struct SceneDraw : CurrentScene {
     void SetUp() override
     {
         CurrentScene::SetUp();
-        gl::resetAll();
-        gl::canvas(40, 40);
-        gl::RGBmode();
-        gl::gconfig();
-        VN_glMmodeMviewing();
+        openCanvas(40);
         VN_resetCamera(&camera, VN_CAMERA_ORTHOGRAPHIC);
         camera.fov = 4;
         props.glbVar = &shared;
@@ -72,6 +68,15 @@ struct SceneDraw : CurrentScene {
         }
         gl::resetAll();
         CurrentScene::TearDown();
+    }
+
+    static void openCanvas(int size)
+    {
+        gl::resetAll();
+        gl::canvas(size, size);
+        gl::RGBmode();
+        gl::gconfig();
+        VN_glMmodeMviewing();
     }
 
     // A square from -1 to 1 in X and Y
@@ -808,6 +813,32 @@ TEST_F(SceneDraw, CrossesOfNullsDontFillTheView)
     draw();
     EXPECT_NE(NOTHING, at(0, 0.6f));
     EXPECT_EQ(NOTHING, at(0, 1.2f));
+}
+
+// A lamp of a unit would be a dot in the view of a whole site. The ray of an infinite light ends at its coordinates.
+TEST_F(SceneDraw, SymbolsOfLightsAreSeenInLargeScenes)
+{
+    openCanvas(400);
+    camera.fov = 20000; // 50 units are a pixel
+    light *spot = VN_lightAllocate(VN_LIGHT_SPOT), *infinite = VN_lightAllocate(VN_LIGHT_INFINITE);
+    spot->position = {5000, 0, 0};
+    infinite->position = {0, 5000, 0};
+    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    VN_graflistAddData(list, infinite, VN_GRAF_INFINITE, 0);
+    props.material.shade = 0;
+    draw();
+    const auto isDrawn = [](int column, int row) {
+        uint32_t pixel = NOTHING;
+        gl::lrectread(column, row, column, row, &pixel);
+        return pixel != NOTHING;
+    };
+    EXPECT_TRUE(isDrawn(303, 200));
+    EXPECT_FALSE(isDrawn(320, 200));
+    EXPECT_TRUE(isDrawn(200, 290));
+    EXPECT_FALSE(isDrawn(200, 310));
+    VN_graflistClear(list);
+    free(spot);
+    free(infinite);
 }
 
 TEST_F(SceneDraw, MetaballsAreSeenWhereTheyMove)
