@@ -8,6 +8,7 @@ struct light;
 struct VN_Camera;
 struct VN_ElemDict;
 struct VN_GraphicProps;
+struct VN_Vector;
 struct wave_list_struct;
 
 // The parts of drawing a scene. All functions draw into the current window with the world's matrix, and leave the
