@@ -253,6 +253,29 @@ TEST_F(SceneDraw, WhatIsCloselyBehindALargerSurfaceIsHidden)
     EXPECT_EQ(RED, at(0, 0)) << "in the same plane";
 }
 
+TEST_F(SceneDraw, WindowsInWallsFarFromTheOriginAreWhole)
+{
+    __VN_Model *wall = square("wall", greens), *window = square("window", reds);
+    wall->scal = {5, 4, 1};
+    window->scal = {0.5f, 0.5f, 1};
+    camera.mode = VN_CAMERA_PERSPECTIVE;
+    camera.fov = 2 * std::atan(2 / 20.0f);
+    for (int i = 0; i < 100; ++i) {
+        const float angle = float(i);
+        wall->vrot = window->vrot = {sinf(5 * angle), sinf(6 * angle), angle};
+        wall->trans = VN_Vector{sinf(angle), sinf(2 * angle), sinf(3 * angle)} * 5000;
+        VN_modelUpdateSonState(nullptr, wall, 1);
+        const VN_Vector inWall = {0.5f, 0.4f, 0}, before = {0.5f, -2, 16};
+        VN_vectorMultiplyMatrix(&inWall, wall->gmat, &window->trans, 1);
+        VN_vectorMultiplyMatrix(&before, wall->gmat, &camera.position, 1);
+        VN_modelUpdateSonState(nullptr, window, 1);
+        camera.interest = window->trans;
+        draw();
+        for (const float x : {-0.1f, 0.0f, 0.1f})
+            ASSERT_EQ(RED, at(x, 0)) << i;
+    }
+}
+
 // The order follows a model's size at once, even if only the width of a long strip changes
 TEST_F(SceneDraw, AStripIsSeenUntilItGetsWiderThanTheRoad)
 {
