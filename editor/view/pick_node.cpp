@@ -5,6 +5,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <unordered_map>
 #include <utility>
@@ -214,30 +215,35 @@ nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, cons
     return found;
 }
 
-// Returns the longer side of a node's drawing, in pixels. INT_MAX: it reaches behind the eye or far out of the view.
-static int sizeInView(__VN_Grafport *view, __VN_GrafNode *node)
+// Returns the sides of a node's drawing in pixels, the longer one first, and its lower left corner. INT_MAX: it reaches
+// behind the eye or far out of the view.
+static std::array<int, 4> boxInView(__VN_Grafport *view, __VN_GrafNode *node)
 {
     const gl::Extent extent;
     const VN_SelectState selected = std::exchange(node->selected, VN_SELECTED_NOT); // marks of points would count
     vn_drawGrafnode(view, node, node, 0);
     node->selected = selected;
+    if (!extent.isKnown)
+        return {INT_MAX, INT_MAX, INT_MAX, INT_MAX};
     const gl::Box &box = extent.box;
-    return extent.isKnown ? std::max(box.right - box.left, box.top - box.bottom) : INT_MAX;
+    const auto [shorter, longer] = std::minmax({box.right - box.left, box.top - box.bottom});
+    return {longer, shorter, box.left, box.bottom};
 }
 
-// Where lines of several objects cross, the smallest one comes first, since larger ones have more lines elsewhere. Each
-// load changes the order of the list.
+// Where lines of several objects cross, the smallest one comes first, since larger ones have more lines elsewhere. Of
+// copies side by side, the left one does. Only objects in the same place keep the order of the list, which each load
+// changes.
 static void putSmallestFirst(__VN_Grafport *view, std::vector<__VN_GrafNode *> &nodes)
 {
     if (nodes.size() < 2 || !vn_showsScene(view))
         return;
     const PartOfView whole(view, view->viewport);
-    std::unordered_map<const __VN_GrafNode *, int> sizes;
+    std::unordered_map<const __VN_GrafNode *, std::array<int, 4>> boxes;
     VN_pickingMode = 1;
     for (__VN_GrafNode *node : nodes)
-        sizes[node] = sizeInView(view, node);
+        boxes[node] = boxInView(view, node);
     VN_pickingMode = 0;
-    std::ranges::stable_sort(nodes, {}, [&](const __VN_GrafNode *node) { return sizes[node]; });
+    std::ranges::stable_sort(nodes, {}, [&](const __VN_GrafNode *node) { return boxes[node]; });
 }
 
 static struct {

@@ -116,26 +116,37 @@ TEST_F(NodePick, TakesTheNearestAndThenTheNextOfEquals)
 }
 
 // A load sorts the list by name, which must not change what a click takes.
-TEST_F(NodePick, TheSmallestComesFirstWhereLinesCross)
+TEST_F(NodePick, TheOrderOfTheListDoesNotMatterWhereLinesCross)
 {
-    const VN_Vector none = {0, 0, 0}, place = {100, 100, 0};
-    const std::pair<float, VN_ViewType> cases[] = {
-        {20, VN_VIEW_FRONT}, {60, VN_VIEW_FRONT}, {20, VN_VIEW_ORTHOGRAPHIC}, {60, VN_VIEW_ORTHOGRAPHIC}};
-    for (const auto &[firstSize, kind] : cases) {
-        camera.viewType = kind;
-        __VN_GrafNode *const nodes[] = {at(100, 100), at(100, 100)};
-        for (int i = 0; i < 2; ++i) {
-            const float size = i ? 80 - firstSize : firstSize;
-            const VN_Vector scaling = {size, size, size};
-            VN_modelSetState(vn_grafnodeModel(nodes[i]), &scaling, &none, &place);
+    struct Cross {
+        float size, x;
+    };
+    constexpr struct {
+        const char *taken;
+        Cross first, next;
+        float x, y;
+        VN_ViewType kind;
+    } cases[] = {
+        {"the smaller one", {20, 100}, {60, 100}, 100, 110, VN_VIEW_FRONT},
+        {"also along another axis", {20, 100}, {60, 100}, 100, 110, VN_VIEW_ORTHOGRAPHIC},
+        {"of copies side by side, the left one", {40, 100}, {40, 120}, 110, 100, VN_VIEW_FRONT},
+    };
+    for (const auto &each : cases)
+        for (const bool isReversed : {false, true}) {
+            camera.viewType = each.kind;
+            __VN_GrafNode *const nodes[] = {at(100, 100), at(100, 100)};
+            __VN_GrafNode *const first = nodes[isReversed], *const next = nodes[!isReversed];
+            for (const auto &[node, cross] : {std::pair(first, each.first), std::pair(next, each.next)}) {
+                const VN_Vector scaling = {cross.size, cross.size, cross.size}, none = {0, 0, 0},
+                                place = {cross.x, 100, 0};
+                VN_modelSetState(vn_grafnodeModel(node), &scaling, &none, &place);
+            }
+            first->selected = VN_SELECTED_MEMBER;
+            vn_pickAnew();
+            EXPECT_EQ(pickAt(each.x, each.y), first) << each.taken;
+            for (__VN_GrafNode *node : nodes)
+                node->display = VN_SHOW_HIDDEN;
         }
-        __VN_GrafNode *const smaller = nodes[firstSize > 40];
-        smaller->selected = VN_SELECTED_MEMBER;
-        vn_pickAnew();
-        EXPECT_EQ(pickAt(100, 110), smaller);
-        for (__VN_GrafNode *node : nodes)
-            node->display = VN_SHOW_HIDDEN;
-    }
 }
 
 TEST_F(NodePick, ACurveComesBeforeWhatIsNearer)
