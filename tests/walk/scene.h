@@ -13,6 +13,7 @@ void makeWalkedScene(const std::string &pictures);
 // values.
 void makeTiedScene(const std::string &pictures);
 void addAnimatedObjects(const std::string &pictures);
+void addToAllValues(); // by formulas such as "crate.etrnx += 0.0625"
 wave_list_struct *addWave(__VN_Model *track, __VN_Model *model, int branch); // with the profile of the track
 void keyAll(wave_list_struct *wave); // keys everything but its path
 
