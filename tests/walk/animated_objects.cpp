@@ -14,6 +14,7 @@
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/settings.h"
@@ -269,16 +270,17 @@ void keyAll(wave_list_struct *wave)
     keyAll(VN_edGetElemFromWave(wave, nullptr), VN_cid.id[VN_CHAP_WAVES]);
 }
 
-void addToAllValues()
+void addToValues(const std::set<std::string> &names)
 {
-    int number = 1000; // a load sorts them by their names
+    static int number = 1000; // a load sorts them by their names
     VN_ElemDict *dict = vn_currentDict();
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_MATERIALS,
                                    VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_WAVES, VN_CHAP_SCENES}) {
         const int chapter = VN_cid.id[kind];
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-            if (__VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, i))
-                eachValue(elem, chapter, [=, &number](int type, const VN_AttributeValue &value) {
+            if (__VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, i);
+                elem && (names.empty() || (elem->listNode && names.contains(elem->listNode->name))))
+                eachValue(elem, chapter, [=](int type, const VN_AttributeValue &value) {
                     const std::string formula = vn_expElementReference(chapter, elem) + "." +
                                                 VN_fcvGetNameFromType(type) + " += 0.0625";
                     // Some values change with others.
@@ -286,7 +288,8 @@ void addToAllValues()
                         type == VN_FCV_BRANCH_MATTE ||
                         (type >= VN_FCV_PLANE_DISTANCE && type <= VN_FCV_PLANE_OFFSET_Y) ||
                         (type >= VN_FCV_FOCAL_LENGTH && type <= VN_FCV_CONFUSION_CIRCLE);
-                    if (isDependent || (value.type != VN_TYP_FLOAT && value.type != VN_TYP_COORD) ||
+                    if (isDependent || VN_edExprRelGetFromFcvID(dict, elem, type) ||
+                        (value.type != VN_TYP_FLOAT && value.type != VN_TYP_COORD) ||
                         VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, 1))
                         return;
                     VN_Expression *expression = nullptr;

@@ -61,7 +61,7 @@ static WalkedProgram start()
     else if (isPlain || wanted == "plain")
         makeWalkedScene(home);
     if (isAdded)
-        addToAllValues();
+        addToValues({});
     VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // so that the files match what the tests find
     VN_standaloneRenderer = 1;                             // no questions yet
     vn_edGetDirtyFlags(vn_currentDict());
