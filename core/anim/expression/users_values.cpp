@@ -380,9 +380,11 @@ static void turnAll(VN_ElemDict *dict, const void *record, int32_t from, int32_t
 {
     if (!dict || dict != vn_currentDict() || changedValues().empty()) // the scene may have been deleted
         return;
+    const auto isToTurn = [=](const auto &known) { return known.second.state == from; };
     if (record)
         eachOf(record, [=](auto &known) { turn(known.second, from, to); });
-    else if (VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
+    else if (std::ranges::any_of(changedValues(), isToTurn) &&
+             VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
         for (auto &[key, value] : changedValues())
             turn(value, from, to);
 }
@@ -399,6 +401,22 @@ vn_UsersValues::~vn_UsersValues()
     turnAll(dict, record, number, vn_ChangedValue::SHOWN);
 }
 
+bool vn_hasUsersValues(const VN_ElemDict *dict, const void *record)
+{
+    if (!dict || dict != vn_currentDict())
+        return true;
+    bool isShown = false;
+    const auto look = [&](const auto &known) {
+        const vn_ChangedValue &value = known.second;
+        isShown |= value.state == vn_ChangedValue::SHOWN && value.shown != value.own;
+    };
+    if (record)
+        eachOf(record, look);
+    else
+        std::ranges::for_each(changedValues(), look);
+    return !isShown;
+}
+
 template <class Visit>
 static void eachShownOf(const __VN_Elem *elem, Visit visit)
 {
@@ -413,6 +431,31 @@ void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
     eachShownOf(source, [=](const auto &known) {
         vn_ChangedValue value = valueOf(copy, known);
         setOwn(value);
+    });
+}
+
+void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven)
+{
+    if (history::commandIsOpen()) // it may keep other objects where they are seen
+        return;
+    const vn_ChangedValueKey single(target->data, driven.fcvType, driven.access.first, driven.access.second,
+                                    driven.customName ? driven.customName : "");
+    const auto isOfDriven = [&](const vn_ExprAssignment &made) { return made.fcvType == driven.fcvType; };
+    eachOf(target->data, [&](auto &known) {
+        vn_ChangedValue &value = known.second;
+        if (value.state != vn_ChangedValue::SHOWN || !(value.place || known.first == single) ||
+            std::ranges::none_of(value.assignments, isOfDriven))
+            return;
+        setOwn(value);
+        std::erase_if(value.assignments, isOfDriven);
+        __VN_Model *model = modelOf(value);
+        value.shown = value.own;
+        if (!value.assignments.empty() && model && !isGoal(value)) { // other formulas change its other axes
+            value.shown = assign(value, value.own, model->father, false);
+            set(value, value.shown);
+        }
+        if (model)
+            vn_modelUpdateBranch(model->father, model);
     });
 }
 

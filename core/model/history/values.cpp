@@ -33,6 +33,7 @@ CurveCopy::CurveCopy(const fcurve *curve) : copy(curve ? VN_fcurveAllocate(curve
 {
     if (!copy)
         return;
+    const vn_UsersValues users(vn_currentDict(), curve->owner); // some parameters are only in their curves
     VN_fcurveTransfer(curve, copy);
     if (curve->aux && (copy->aux = VN_fcurveAllocate(curve->type, nullptr)))
         VN_fcurveTransfer(curve->aux, copy->aux);
