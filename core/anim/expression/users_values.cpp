@@ -308,13 +308,18 @@ void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN
 
 // ---- Outside of evaluations
 
-// The same value for an element, which may be another one, with its present record
-static vn_ChangedValue valueOf(__VN_Elem *elem, const vn_ChangedValues::value_type &known)
+static vn_Parameter parameterOf(__VN_Elem *elem, const vn_ChangedValues::value_type &known)
 {
     const auto &[object, type, rank, cluster, name] = known.first;
     const VN_FcvAccessInfo access = {rank, cluster, 0};
+    return vn_edFindParameter(elem, known.second.chapter, type, &access, name.c_str());
+}
+
+// The same value for an element, which may be another one, with its present record
+static vn_ChangedValue valueOf(__VN_Elem *elem, const vn_ChangedValues::value_type &known)
+{
     vn_ChangedValue value = known.second;
-    value.parameter = vn_edFindParameter(elem, value.chapter, type, &access, name.c_str());
+    value.parameter = parameterOf(elem, known);
     return value;
 }
 
@@ -345,15 +350,27 @@ void vn_exprForgetOthers(VN_ElemDict *dict)
     }
 }
 
-// Until the next sorting, the record may also be a new one at the address of one that was deleted.
-static bool isDriven(const vn_ChangedValue &value, const void *record)
+// Null: no formula drives the element any more. Until the next sorting, the record may also be a new one at the address
+// of one that was deleted.
+static __VN_Elem *drivenElement(const vn_ChangedValue &value, const void *record)
 {
-    const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), value.chapter, value.element);
+    __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), value.chapter, value.element);
     if (elem && elem->data.object == record)
         for (const VN_ARelation &relation : vn_relations(elem->forward))
             if (relation.id == VN_REL_EXPRESSION_LINK)
-                return true;
-    return false;
+                return elem;
+    return nullptr;
+}
+
+// Until the next sorting, the curve or the part of the record that holds a value may also be deleted or replaced.
+static bool findAnew(vn_ChangedValues::value_type &known, __VN_Elem *elem)
+{
+    vn_ChangedValue &value = known.second;
+    if (value.place)
+        return true;
+    value.parameter = parameterOf(elem, known);
+    VN_AttributeValue number = vn_exprFloat(0);
+    return vn_parameterGet(value.parameter, &number) != 0;
 }
 
 template <class Visit>
@@ -362,7 +379,7 @@ static void eachOf(const void *record, Visit visit)
     vn_ChangedValues &all = changedValues();
     for (auto known = all.lower_bound({record, 0, 0, 0, ""});
          known != all.end() && std::get<0>(known->first) == record; ++known)
-        if (isDriven(known->second, record))
+        if (__VN_Elem *elem = drivenElement(known->second, record); elem && findAnew(*known, elem))
             visit(*known);
 }
 
