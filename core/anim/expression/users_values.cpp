@@ -1,6 +1,7 @@
 #include "core/anim/expression/users_values.h"
 
 #include <algorithm>
+#include <atomic>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -408,7 +409,8 @@ static void turnAll(VN_ElemDict *dict, const void *record, int32_t from, int32_t
 
 vn_UsersValues::vn_UsersValues(VN_ElemDict *of, const void *ofRecord) : dict(of), record(ofRecord)
 {
-    static int32_t last = vn_ChangedValue::SHOWN;
+    // The undo history copies curves on several threads.
+    static std::atomic<int32_t> last = vn_ChangedValue::SHOWN;
     number = ++last;
     turnAll(dict, record, vn_ChangedValue::SHOWN, number);
 }
