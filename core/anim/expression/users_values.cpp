@@ -459,7 +459,9 @@ void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven)
         return;
     const vn_ChangedValueKey single(target->data, driven.fcvType, driven.access.first, driven.access.second,
                                     driven.customName ? driven.customName : "");
-    const auto isOfDriven = [&](const vn_ExprAssignment &made) { return made.fcvType == driven.fcvType; };
+    const auto isOfDriven = [&](const vn_ExprAssignment &made) {
+        return made.fcvType == driven.fcvType && made.coordSys == driven.access.first;
+    };
     eachOf(target->data, [&](auto &known) {
         vn_ChangedValue &value = known.second;
         if (value.state != vn_ChangedValue::SHOWN || !(value.place || known.first == single) ||
@@ -469,7 +471,7 @@ void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven)
         std::erase_if(value.assignments, isOfDriven);
         __VN_Model *model = modelOf(value);
         value.shown = value.own;
-        if (!value.assignments.empty() && model && !isGoal(value)) { // other formulas change its other axes
+        if (!value.assignments.empty() && model && !isGoal(value)) { // other formulas change it, too
             value.shown = assign(value, value.own, model->father, false);
             set(value, value.shown);
         }
