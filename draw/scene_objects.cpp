@@ -32,25 +32,45 @@ void vn_fitSymbols(const VN_Camera &camera)
     shown = {camera.position, perspective ? 0 : camera.fov, perspective ? 2 * std::tan(camera.fov / 2) : 0};
 }
 
+static float shownHeight(const VN_Vector &at)
+{
+    return shown.height + shown.slope * length(at - shown.eye);
+}
+
 float vn_symbolRoom(const VN_Vector &at)
 {
     constexpr float most = 0.2f, least = 0.0001f;
-    return std::clamp(most * (shown.height + shown.slope * length(at - shown.eye)), least, 1.0f);
+    return std::clamp(most * shownHeight(at), least, 1.0f);
 }
 
-// Draws a symbol that is about a unit large where it is at this place.
 template <class Draw>
-static void drawSymbol(const VN_Vector &at, Draw draw)
+static void drawScaled(const VN_Vector &around, float size, Draw draw)
 {
-    const float size = vn_symbolRoom(at);
     gl::pushmatrix();
-    if (size < 1) {
-        gl::translate(at.x, at.y, at.z);
+    if (size != 1) {
+        gl::translate(around.x, around.y, around.z);
         gl::scale(size, size, size);
-        gl::translate(-at.x, -at.y, -at.z);
+        gl::translate(-around.x, -around.y, -around.z);
     }
     draw();
     gl::popmatrix();
+}
+
+// Draws a symbol that is about a unit large where it is at this place. In a view of something large it grows, as it
+// would be a dot that nobody finds.
+template <class Draw>
+static void drawSymbol(const VN_Vector &at, Draw draw)
+{
+    constexpr float visible = 0.0125f;
+    const float height = shownHeight(at);
+    drawScaled(at, std::isfinite(height) ? std::max(visible * height, vn_symbolRoom(at)) : 1, draw);
+}
+
+// Draws the symbol of a light without a place, which points from the light's coordinates to the origin.
+template <class Draw>
+static void drawDirection(Draw draw)
+{
+    drawScaled(VN_origin, vn_symbolRoom(VN_origin), draw);
 }
 
 static void drawCross(const VN_Vector &at)
@@ -126,9 +146,9 @@ void vn_drawLight(light *source, const __VN_GrafNode *node, int interest)
     if (interest)
         return drawInterest(source, node);
     if (source->type == VN_LIGHT_INFINITE)
-        return drawSymbol(VN_origin, [=] { VN_drawInfLight(source); });
+        return drawDirection([=] { VN_drawInfLight(source); });
     if (source->type == VN_LIGHT_SUN)
-        return drawSymbol(VN_origin, [=] { VN_drawSun(source); });
+        return drawDirection([=] { VN_drawSun(source); });
 
     const bool isSpot = source->type == VN_LIGHT_SPOT;
     if (__VN_Model *icon = isSpot ? VN_lightIcon : VN_bulbIcon) {

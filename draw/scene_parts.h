@@ -8,6 +8,7 @@ struct light;
 struct VN_Camera;
 struct VN_ElemDict;
 struct VN_GraphicProps;
+struct VN_Vector;
 struct wave_list_struct;
 
 // The parts of drawing a scene. All functions draw into the current window with the world's matrix, and leave the
@@ -28,7 +29,8 @@ void vn_modelDrawLines(__VN_Model *model, int surfaces);
 void vn_drawUnitCross(); // one unit to each side
 
 // Fits the symbols of lights, cameras and nulls to the view of this camera. They are about a unit large, but smaller
-// where they would fill the view, as in scenes of small models
+// where they would fill the view, as in scenes of small models. Those of lamps and cameras grow where a unit would be a
+// dot
 void vn_fitSymbols(const VN_Camera &camera);
 float vn_symbolRoom(const VN_Vector &at); // how far a symbol there reaches to each side: a unit at most
 

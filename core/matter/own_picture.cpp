@@ -170,6 +170,7 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *d
         tellUnwritable(whole.substr(whole.rfind('/') + 1), databases, parent);
         return "";
     }
+    const std::string chosen = own + frames[0].number;
     bool isAnyNew = false;
     for (const Parts &frame : frames) {
         const std::string copy = vn_picturePath(own + frame.number);
@@ -182,7 +183,8 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *d
         isAnyNew = true;
     }
     if (isAnyNew)
-        vn_printMessage(VN_SEVERITY_MESSAGE, "%s was copied to %s.pic.",
-                        whole.substr(whole.rfind('/') + 1).c_str(), own.c_str());
-    return own + frames[0].number;
+        vn_printMessage(VN_SEVERITY_MESSAGE, "%s was copied to %s.pic%s.",
+                        whole.substr(whole.rfind('/') + 1).c_str(), chosen.c_str(),
+                        frames.size() > 1 ? ", and the other frames beside it" : "");
+    return chosen;
 }

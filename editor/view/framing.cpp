@@ -227,7 +227,9 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     constexpr float someRoom = 1.1f;
     camera->position = row(place, 3) + row(place, 2) * back;
     camera->position = camera->interest + (camera->position - camera->interest) * someRoom;
-    camera->interest = camera->position - direction * dot(camera->position - camera->interest, direction);
+    constexpr float enough = 0.02f; // VN_camMat finds no direction to a nearer interest
+    camera->interest =
+        camera->position - direction * std::max(dot(camera->position - camera->interest, direction), enough);
     const float room = dot(camera->position - row(place, 3), row(place, 2)) - front;
     if (room > 0 && room / 2 < camera->nearPlane) // leaves room for the user to move the camera nearer
         camera->nearPlane = room / 10;

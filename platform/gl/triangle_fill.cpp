@@ -169,6 +169,7 @@ class Filler
         Sunk *const others = sinks ? to.sunk + at : nullptr;
         const float step = sinks ? static_cast<float>(stepAt(zAt(first))) : 0;
         const uint16_t sink = static_cast<uint16_t>(to.sink * 64), surface = to.surface;
+        const bool isPerspective = to.isPerspective;
 
         // A surface sinks from z to z + steps * stepAt(z), so that lines on it stay in front of it.
         const double steps = sinks ? to.sink : 0, sunk = steps * stepAt(0), sunkAndDisplaced = sunk + behind;
@@ -190,7 +191,10 @@ class Filler
                 return deeper(z, sunk) <= there[i];
             if (other.surface == surface)
                 return z <= other.depth;
-            const float tolerance = std::min(step, other.step);
+            // In perspective, steps are so fine that rounding moves models far from the origin by several of them. So a
+            // window may lie that far behind its wall: the more, the smaller it is.
+            const float allowed = isPerspective ? std::max(std::abs(other.sink - sink) / 64.0f, 1.0f) : 1.0f;
+            const float tolerance = allowed * std::min(step, other.step);
             return z - other.depth <= (other.sink < sink ? -tolerance : tolerance);
         };
         const auto note = [=](int i, int32_t z, int32_t left) {

@@ -47,11 +47,7 @@ struct SceneDraw : CurrentScene {
     void SetUp() override
     {
         CurrentScene::SetUp();
-        gl::resetAll();
-        gl::canvas(40, 40);
-        gl::RGBmode();
-        gl::gconfig();
-        VN_glMmodeMviewing();
+        openCanvas(40);
         VN_resetCamera(&camera, VN_CAMERA_ORTHOGRAPHIC);
         camera.fov = 4;
         props.glbVar = &shared;
@@ -72,6 +68,15 @@ struct SceneDraw : CurrentScene {
         }
         gl::resetAll();
         CurrentScene::TearDown();
+    }
+
+    static void openCanvas(int size)
+    {
+        gl::resetAll();
+        gl::canvas(size, size);
+        gl::RGBmode();
+        gl::gconfig();
+        VN_glMmodeMviewing();
     }
 
     // A square from -1 to 1 in X and Y
@@ -246,6 +251,29 @@ TEST_F(SceneDraw, WhatIsCloselyBehindALargerSurfaceIsHidden)
     VN_modelUpdateSonState(nullptr, behind, 1);
     draw();
     EXPECT_EQ(RED, at(0, 0)) << "in the same plane";
+}
+
+TEST_F(SceneDraw, WindowsInWallsFarFromTheOriginAreWhole)
+{
+    __VN_Model *wall = square("wall", greens), *window = square("window", reds);
+    wall->scal = {5, 4, 1};
+    window->scal = {0.5f, 0.5f, 1};
+    camera.mode = VN_CAMERA_PERSPECTIVE;
+    camera.fov = 2 * std::atan(2 / 20.0f);
+    for (int i = 0; i < 100; ++i) {
+        const float angle = float(i);
+        wall->vrot = window->vrot = {sinf(5 * angle), sinf(6 * angle), angle};
+        wall->trans = VN_Vector{sinf(angle), sinf(2 * angle), sinf(3 * angle)} * 5000;
+        VN_modelUpdateSonState(nullptr, wall, 1);
+        const VN_Vector inWall = {0.5f, 0.4f, 0}, before = {0.5f, -2, 16};
+        VN_vectorMultiplyMatrix(&inWall, wall->gmat, &window->trans, 1);
+        VN_vectorMultiplyMatrix(&before, wall->gmat, &camera.position, 1);
+        VN_modelUpdateSonState(nullptr, window, 1);
+        camera.interest = window->trans;
+        draw();
+        for (const float x : {-0.1f, 0.0f, 0.1f})
+            ASSERT_EQ(RED, at(x, 0)) << i;
+    }
 }
 
 // The order follows a model's size at once, even if only the width of a long strip changes
@@ -808,6 +836,32 @@ TEST_F(SceneDraw, CrossesOfNullsDontFillTheView)
     draw();
     EXPECT_NE(NOTHING, at(0, 0.6f));
     EXPECT_EQ(NOTHING, at(0, 1.2f));
+}
+
+// A lamp of a unit would be a dot in the view of a whole site. The ray of an infinite light ends at its coordinates.
+TEST_F(SceneDraw, SymbolsOfLightsAreSeenInLargeScenes)
+{
+    openCanvas(400);
+    camera.fov = 20000; // 50 units are a pixel
+    light *spot = VN_lightAllocate(VN_LIGHT_SPOT), *infinite = VN_lightAllocate(VN_LIGHT_INFINITE);
+    spot->position = {5000, 0, 0};
+    infinite->position = {0, 5000, 0};
+    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    VN_graflistAddData(list, infinite, VN_GRAF_INFINITE, 0);
+    props.material.shade = 0;
+    draw();
+    const auto isDrawn = [](int column, int row) {
+        uint32_t pixel = NOTHING;
+        gl::lrectread(column, row, column, row, &pixel);
+        return pixel != NOTHING;
+    };
+    EXPECT_TRUE(isDrawn(303, 200));
+    EXPECT_FALSE(isDrawn(320, 200));
+    EXPECT_TRUE(isDrawn(200, 290));
+    EXPECT_FALSE(isDrawn(200, 310));
+    VN_graflistClear(list);
+    free(spot);
+    free(infinite);
 }
 
 TEST_F(SceneDraw, MetaballsAreSeenWhereTheyMove)

@@ -55,6 +55,23 @@ class Simulation : public DynamicsScene
         }
     }
 
+    // Six cards above a wide ground, which fall into a heap
+    std::vector<__VN_Model *> fallingCards()
+    {
+        __VN_Model *ground = cube("ground", {20000, 4, 2000}, {0, -2, 0});
+        std::vector<__VN_Model *> cards;
+        for (int i = 0; i < 6; ++i) {
+            const float step = float(i + 5);
+            __VN_Model *card =
+                cube("card", {4, 3.6f, 0.8f}, {2 * sinf(2 * step), 4 + 5 * float(i), 2 * cosf(3 * step)});
+            card->vrot = {sinf(step), step, cosf(2 * step)};
+            VN_modelUpdateSonState(nullptr, card, 0);
+            cards.push_back(body(card));
+        }
+        heap(cards, ground, VN_OBSTACLE_BOX);
+        return cards;
+    }
+
     __VN_Model *floor(float angle = 0)
     {
         __VN_Model *model = solid("floor", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 100, 100), {});

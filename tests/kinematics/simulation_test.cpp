@@ -360,23 +360,37 @@ TEST_F(Simulation, ASlightForceMovesABrickThatHasRocked)
 // The cards lean on each other, and trembled until they were held. Friction can hold them up to 42 degrees.
 TEST_F(Simulation, NoCardOfAHeapHangsOnASteepSlope)
 {
-    __VN_Model *ground = cube("ground", {20000, 4, 2000}, {0, -2, 0});
-    std::vector<__VN_Model *> cards;
-    for (int i = 0; i < 6; ++i) {
-        const float step = float(i + 5);
-        __VN_Model *card =
-            cube("card", {4, 3.6f, 0.8f}, {2 * sinf(2 * step), 4 + 5 * float(i), 2 * cosf(3 * step)});
-        card->vrot = {sinf(step), step, cosf(2 * step)};
-        VN_modelUpdateSonState(nullptr, card, 0);
-        cards.push_back(body(card));
-    }
-    heap(cards, ground, VN_OBSTACLE_BOX);
+    const std::vector<__VN_Model *> cards = fallingCards();
     tiltGravity(95, 125, 46);
 
     simulate(180);
     at(180);
     for (const __VN_Model *card : cards)
         EXPECT_GT(card->gtrs.x, 100);
+}
+
+// While a card trembles, the wind presses on it now more, now less.
+TEST_F(Simulation, AHeapComesToRestInTheWind)
+{
+    const std::vector<__VN_Model *> cards = fallingCards();
+    __VN_Model *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0);
+    wind->scal.y = 300;
+    VN_modelUpdateSonState(nullptr, wind, 0);
+    for (__VN_Model *card : cards)
+        vn_dynaConstraintLink(card, VN_DYNCONS_WIND, wind, 0);
+
+    simulate(240);
+    for (const __VN_Model *card : cards) {
+        at(180);
+        VN_Vector last = card->gtrs;
+        float way = 0;
+        for (int frame = 181; frame <= 240; ++frame) {
+            at(frame);
+            way += length(card->gtrs - last);
+            last = card->gtrs;
+        }
+        EXPECT_LT(way, 0.5f);
+    }
 }
 
 // Both are hit in the same step.

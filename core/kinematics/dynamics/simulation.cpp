@@ -321,25 +321,37 @@ static double wayBetween(const vn_Body &body, VN_Dvector place, const vn_Matrix3
     return way;
 }
 
+// The acceleration of a body by gravity, wind and other forces, if it were in this position
+static VN_Dvector pullAt(vn_ActedBody &acted, VN_Dvector place, const vn_Matrix3 &turn)
+{
+    vn_Body &body = acted.body();
+    const VN_Dvector itsPlace = std::exchange(body.place, place);
+    const vn_Matrix3 itsTurn = std::exchange(body.turn, turn);
+    vn_gatherForces(acted);
+    body.place = itsPlace;
+    body.turn = itsTurn;
+    return body.force * (1 / body.mass);
+}
+
 // Whether a body keeps moving to and fro in one place. It is decided anew every 0.9 s, and when other forces than
-// before act on the body, so that a slight force can move it again. moved, fall: the way of the body, and that of a free
-// fall, in this frame
+// before act there, so that a slight force can move the body again. The wind also changes with the position of the body,
+// so forces are compared for the same position. moved, fall: the way of the body, and that of a free fall, in this frame
 static bool trembles(vn_ActedBody &acted, double reach, double moved, double fall, double duration)
 {
-    vn_gatherForces(acted);
     const vn_Body &body = acted.body();
-    const VN_Dvector pull = body.force * (1 / body.mass);
     vn_Stay &stay = body.model->jntVars->stay;
-    const double apart = wayBetween(body, toDouble(stay.pos), vn_matrixFrom<3>(stay.rot), reach);
+    const VN_Dvector place = toDouble(stay.pos);
+    const vn_Matrix3 turn = vn_matrixFrom<3>(stay.rot);
+    const double apart = wayBetween(body, place, turn, reach);
     stay.time += float(duration);
     stay.way += float(moved);
     stay.farthest = fmaxf(stay.farthest, float(apart));
-    const bool leaves =
-        apart > 0.2 * reach || length(pull - toDouble(stay.pull)) > 0.02 * length(acted.gravity);
+    const bool leaves = apart > 0.2 * reach || length(pullAt(acted, place, turn) - toDouble(stay.pull)) >
+                                                   0.02 * length(acted.gravity);
     if (leaves || stay.time > 0.9f) {
         const bool isVisible = stay.way * duration > 0.01 * fall * stay.time;
         const bool trembled = !leaves && isVisible && stay.way > 4 * stay.farthest;
-        stay = {toFloat(body.place), {}, toFloat(pull), 0, 0, 0, trembled};
+        stay = {toFloat(body.place), {}, toFloat(pullAt(acted, body.place, body.turn)), 0, 0, 0, trembled};
         vn_matrixTo<3>(body.turn, stay.rot);
     }
     return stay.trembled;

@@ -3,8 +3,11 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <array>
+#include <functional>
 #include <map>
 #include <string>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -15,6 +18,7 @@
 #include "core/construction/model_mesh.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
+#include "core/deform/fitting.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/constraint.h"
@@ -252,10 +256,45 @@ void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state)
     tellWhatIsLeft({{node, state}});
 }
 
-static bool isCurve(const Source &source)
+// Returns the path of a model, and the curves and surfaces that bend it.
+static std::array<const __VN_Model *, 5> shapesUsedBy(const __VN_Model &model)
 {
-    const __VN_Model *model = vn_grafnodeModel(source.node);
-    return model && (vn_pathSpline(model) || vn_pathNurbs(model));
+    const auto curveOf = [](const VN_SplFitting *fitting) { return fitting ? fitting->curve : nullptr; };
+    const auto surfaceOf = [](const VN_PtchFitting *fitting) { return fitting ? fitting->surface : nullptr; };
+    return {model.path, curveOf(model.nodeSplFit), curveOf(model.branchSplFit), surfaceOf(model.nodePtchFit),
+            surfaceOf(model.branchPtchFit)};
+}
+
+// Puts paths, and what bends other objects, before these, so that their copies can use the copies.
+static void putUsedFirst(std::vector<Source> &sources)
+{
+    const auto eachModel = [&](size_t source, const auto &visit) {
+        const auto &[node, state] = sources[source];
+        __VN_Model *const root = vn_grafnodeModel(node);
+        for (__VN_Model *model = root; model;
+             model = state == VN_SELECTED_HEAD ? VN_modelNextSon(root, model) : nullptr)
+            visit(model);
+    };
+    std::unordered_map<const __VN_Model *, size_t> holders; // the sources by the models in them
+    for (size_t i = 0; i < sources.size(); ++i)
+        eachModel(i, [&](const __VN_Model *model) { holders.emplace(model, i); });
+
+    std::vector<Source> sorted;
+    std::vector<bool> isPut(sources.size());
+    const std::function<void(size_t)> put = [&](size_t source) {
+        if (isPut[source])
+            return;
+        isPut[source] = true;
+        eachModel(source, [&](const __VN_Model *model) {
+            for (const __VN_Model *used : shapesUsedBy(*model))
+                if (const auto holder = holders.find(used); holder != holders.end())
+                    put(holder->second);
+        });
+        sorted.push_back(sources[source]);
+    };
+    for (size_t i = 0; i < sources.size(); ++i)
+        put(i);
+    sources = std::move(sorted);
 }
 
 // With steps, each copy is made from the copy before it and moved one step further.
@@ -264,7 +303,7 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
     std::vector<Source> sources = takeSources(list, instance, steps != nullptr);
     if (sources.empty())
         return;
-    std::ranges::stable_partition(sources, isCurve); // the copies of other objects may follow them
+    putUsedFirst(sources);
 
     const vn_LongWork work("Duplicating the selection");
     const __VN_RepetitionData once = {1, {}, {}, {}}, &each = steps ? *steps : once;

@@ -82,11 +82,22 @@ static std::string nameOfPicked(const VN_Event &press, __VN_GrafNode *node)
     return name ? name : "";
 }
 
+// A model that is deleted without its branch stays as long as it has parts.
+static bool staysForParts(const VN_Event &press, __VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (!model)
+        return false;
+    const vn_PickedModel picked = vn_pickedModel(press, model);
+    return picked.state == VN_SELECTED_NODE && picked.whole->son;
+}
+
 void vn_supraDelete(VN_Event *press)
 {
     __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(press->data));
     if (node) {
         const std::string name = nameOfPicked(*press, node);
+        const bool stays = staysForParts(*press, node);
         const int opened = VN_historyOpenCluster();
         const bool deleted = deleteNode(*press, node);
         if (deleted && !name.empty())
@@ -98,7 +109,10 @@ void vn_supraDelete(VN_Event *press)
             vn_checkScene();
             vn_refreshAll();
             if (!name.empty())
-                vn_printMessage(VN_SEVERITY_MESSAGE, "%s deleted.", name.c_str());
+                vn_printMessage(VN_SEVERITY_MESSAGE,
+                                stays ? "%s still holds its parts. The middle mouse button deletes them, too."
+                                      : "%s deleted.",
+                                name.c_str());
         }
     }
     VN_refreshAllControls();

@@ -2,6 +2,7 @@
 
 #include "core/editor_calls.h"
 #include "core/matter/appearance_copy.h"
+#include "core/matter/own_picture.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/history.h"
@@ -199,7 +200,13 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
     only->anim = VN_T2D_NUMBERED;
     for (const char *name : {"/wave.1.png", "/wave.2.png", "/surf.1.png", "/surf.2.png"})
         ASSERT_TRUE(writePng((folder + name).c_str(), 2, 2, pixels));
-    EXPECT_EQ(choose("wave.2.png"), "wave.2");
+    VN_standaloneRenderer = 1; // makes messages single lines
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(vn_ownPicture("wave.2.png", true), "wave.2");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "Converting the picture, please wait...\n"
+              "wave.2.png was copied to wave.2.pic, and the other frames beside it.\n");
+    VN_standaloneRenderer = 0;
     EXPECT_TRUE(std::filesystem::exists(folder + "/wave.1.pic"));
     EXPECT_EQ(choose(folder + "//surf.2.png"), "surf.2");
     EXPECT_TRUE(std::filesystem::exists(folder + "/surf.1.pic"));

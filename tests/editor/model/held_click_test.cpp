@@ -66,9 +66,12 @@ TEST_F(HeldClick, DeletesTheModelItsBranchOrItsTree)
 {
     EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::LEFTMOUSE, arm, VN_KEYS_CAMERA));
     const std::string all = names();
+    VN_standaloneRenderer = 1; // makes messages single lines
+    testing::internal::CaptureStderr();
     EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::LEFTMOUSE, arm));
     EXPECT_EQ(all, names()); // a model with children only loses its geometry
-    VN_standaloneRenderer = 1; // makes messages single lines
+    EXPECT_EQ("arm still holds its parts. The middle mouse button deletes them, too.\n",
+              testing::internal::GetCapturedStderr());
     testing::internal::CaptureStderr();
     EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::MIDDLEMOUSE, arm));
     EXPECT_EQ("arm deleted.\n", testing::internal::GetCapturedStderr()) << "it may lie behind something else";

@@ -562,22 +562,25 @@ TEST_F(KeptMotion, ACopiedBranchMovesOnItsOwnPaths)
     }
 }
 
-// The path may be listed before or behind the model.
+// The path may be listed before or behind the model, and belong to a group.
 TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
 {
     VN_glbDuplic.transfoAnim = 1;
     const VN_Vector start = {}, end = {0, 0, 9}, away = {5, 1, 2};
-    for (const bool isFirst : {false, true}) {
-        __VN_Model *cart = isFirst ? nullptr : show("cart", nullptr, {}),
+    for (const auto &[isFirst, isInGroup] : {std::pair(false, false), {true, false}, {false, true}}) {
+        __VN_Model *group = isInGroup ? show("tracks", nullptr, {}) : nullptr,
+                   *cart = isFirst ? nullptr : show("cart", nullptr, {}),
                    *rail = VN_pathNew(VN_SPLINETYPE_LINEAR);
         cart = cart ? cart : show("cart", nullptr, {});
         for (const VN_Vector *point : {&end, &start})
             VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), 0, point);
         vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, 1);
+        if (isInGroup)
+            VN_modelCreateParent(nodeOf(group), nodeOf(rail), 0);
 
         const auto copyBoth = [&](int asInstance) {
             select(cart);
-            VN_selectGrafnode(list, nodeOf(rail), VN_SELECT_BRANCH);
+            VN_selectGrafnode(list, nodeOf(isInGroup ? group : rail), VN_SELECT_BRANCH);
             vn_duplicateSelection(0, asInstance);
             __VN_Model *copy = nullptr;
             for (__VN_GrafNode *node = list->first; node; node = node->next)

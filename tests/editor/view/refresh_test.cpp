@@ -1006,9 +1006,11 @@ TEST_F(Refresh, FramingKeepsTheDirectionOfViews)
             const VN_Vector scaling = {size / 10, size / 10, size / 10}, turn = {1, 0, 0};
             VN_modelSetState(models[0], &scaling, &turn, &place);
             frameSelection(VN_template.views[i]);
-            const VN_Vector back = camera.position - camera.interest;
-            EXPECT_LT(length(back * (1 / length(back)) - way), i == 1 ? 1e-9f : 0.001f);
-            EXPECT_LT(length(camera.interest - place), size);
+            float axes[4][4];
+            VN_camMat(&camera, axes);
+            const VN_Vector back = {axes[2][0], axes[2][1], axes[2][2]};
+            EXPECT_LT(length(back - way), i == 1 ? 1e-9f : 0.001f);
+            EXPECT_LT(length(camera.interest - place), std::max(size, 0.02f));
         }
         VN_cameraTransfer(const_cast<VN_Camera *>(&before), &camera);
     }
