@@ -270,10 +270,8 @@ int qln_expressionDestroy(const QLN_Scene *scene, QLN_Elem *expression)
 {
     return withExpression(
         "qln_expressionDestroy(): ", scene, expression, {}, [&](const Installed &installed) {
-            if (!VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, installed.targetChapter,
-                                              installed.target->index, VN_REL_EXPRESSION_LINK,
-                                              installed.link->serial) ||
-                !VN_edDisposeExpression(expression->elemid))
+            if (!vn_expUninstall(vn_currentDict(), installed.target, installed.targetChapter,
+                                 installed.target->index, installed.link->serial))
                 return internalError(__LINE__);
             QLN_elemInit(expression, -1, -1, -1, -1);
             return 0;

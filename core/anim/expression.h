@@ -190,6 +190,8 @@ class vn_UsersValues
     const void *record;
     int32_t number; // tells nested objects apart
 };
+// Whether the parameters have the user's values now. Functions that store values check this
+bool vn_hasUsersValues(const VN_ElemDict *dict, const void *record = nullptr);
 // For functions that compute a new placement from the present one: while an object of this class lives, programs change
 // what is seen of the model, too.
 class vn_ShownPlacement
@@ -211,6 +213,9 @@ bool vn_exprShowEdited(__VN_Model *model);
 // To be called for a copy that gets the same expressions: its assignments start from the same values, whether the scene
 // was evaluated or not
 void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy);
+// To be called before an expression is removed. Unless a command is open, its target goes back to the user's value at
+// once, for programs that don't evaluate the scene before they read it. `driven` describes the parameter
+void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven);
 // To be called before expressions are removed for good: what they have set stays
 void vn_exprKeepShown();
 // What such assignments added in the last evaluation to the parameter `firstType` and the two after it. Keys that are

@@ -22,6 +22,7 @@
 #include "core/matter/light.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/model.h"
+#include "core/system/check.h"
 
 static constexpr VN_ChapKind kinds[] = {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES};
 
@@ -243,6 +244,7 @@ static void settle(Known &known, const Numbers &numbers)
 
 void vn_KnownValues::noteSaved(const VN_ElemDict &dict, const vn_ElemChoice &written)
 {
+    VN_CHECK(vn_hasUsersValues(&dict));
     if (!isInUse())
         time = vn_evaluatedTime();
     keepUp(dict);

@@ -33,6 +33,7 @@
 #include "core/model/model.h"
 #include "core/model/on_scene.h"
 #include "core/model/schematic.h"
+#include "core/system/check.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
@@ -218,8 +219,19 @@ static Step &openStep()
     return steps.back();
 }
 
+// A state that was just made equals the scene with the user's values. If it equals only the values that formulas show,
+// its constructor lacks a vn_UsersValues.
+static bool holdsUsersValues(const State &state)
+{
+    if (vn_hasUsersValues(vn_currentDict()) || !state.isIdle())
+        return true;
+    const vn_UsersValues users(vn_currentDict());
+    return state.isIdle();
+}
+
 void history::save(std::unique_ptr<State> state)
 {
+    VN_CHECK(holdsUsersValues(*state));
     Step &step = openStep();
     told.add(*state);
     step.states.push_back(std::move(state));
@@ -230,6 +242,7 @@ void history::save(std::unique_ptr<State> state)
 
 void history::saveFirst(std::unique_ptr<State> state)
 {
+    VN_CHECK(holdsUsersValues(*state));
     Step &step = openStep();
     told.add(*state);
     step.made.push_back(std::move(state));

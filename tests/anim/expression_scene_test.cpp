@@ -335,3 +335,40 @@ TEST_F(ExpressionScene, LeavesTheUsersValueBehind)
     EXPECT_EQ(0, wheel->vrot.z);
     EXPECT_EQ(0, hub->gtrs.y);
 }
+
+// The clusters' positions among their keys are only in curves.
+TEST_F(ExpressionScene, UndoneClustersDontContainWhatFormulasAdd)
+{
+    __VN_Model *rope = VN_modelAllocate("rope");
+    VN_Spline *spline = VN_splineAllocate();
+    for (const float y : {0.0f, 1.0f}) {
+        const VN_Vector point = {0, y, 0};
+        VN_splineAddPoint(spline, int(y), &point);
+    }
+    VN_modelAddDefinition(rope, VN_MODELTYPE_SPLINE, spline);
+    rope->definition = rope->data[0];
+    VN_graflistAddData(list, rope, VN_GRAF_MODEL, 0);
+    kluster *tip = VN_klusterAddToList(rope, strdup("tip"), 1);
+    spline->keys[1].flags |= 1;
+    vn_klusterSetFromTagged(rope, tip);
+    for (const int frame : {1, 11}) {
+        spline->keys[1].position.y = float(frame);
+        VN_frameCurrent = frame;
+        vn_clusterAddKey(rope);
+    }
+    drive(std::string(elemOf(rope)->listNode->name) + ".clsint_tip += 0.25");
+    showFrame(4);
+    const float height = spline->keys[1].position.y;
+
+    for (const char *name : {"top", "end"}) {
+        vn_historyBeginCommand("Rename");
+        vn_modelSaveHistoryClusters(rope);
+        free(std::exchange(tip->name, strdup(name)));
+        vn_historyEndCommand();
+        VN_historyUndoRedo(0);
+        showFrame(4);
+        EXPECT_EQ(height, spline->keys[1].position.y) << name;
+    }
+    VN_historyDispose();
+    VN_klusterDisposeAll(rope);
+}

@@ -206,6 +206,42 @@ TEST_F(Scenes, FreezeKeepsWhatFormulasHaveMade)
     EXPECT_EQ(place, ball->trans.x);
 }
 
+// A program needn't evaluate the scene before it reads or freezes it. The other formulas go on adding, one of them to the same
+// axis.
+TEST_F(Scenes, ADeletedFormulaLeavesTheUsersValue)
+{
+    __VN_Model *ball = VN_modelAllocate("ball"), *son = VN_modelAllocate("son");
+    add(other, ball);
+    ball->trans = {1, 2, 3};
+    QLN_Elem handle, high, higher, wide;
+    ASSERT_EQ(0, QLN_sceneGetModels(&other, 1, &handle));
+    const auto create = [&](const char *track, const char *formula, QLN_Elem *made) {
+        return QLN_expressionCreate(&other, &handle, track, 0, nullptr, nullptr, formula, made);
+    };
+    ASSERT_EQ(0, create("etrny", "ball.etrny + 3", &high)) << said();
+    ASSERT_EQ(0, create("G.etrny", "ball.G.etrny + 7", &higher)) << said();
+    ASSERT_EQ(0, create("etrnx", "ball.etrnx + 5", &wide)) << said();
+    add(other, son);
+    qln_inScene(&other, [&] {
+        VN_modelCreateParent(VN_findGlData(vn_currentGrafList(), ball, VN_GRAF_MODEL),
+                             VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL), 0);
+        VN_sceneFrameUpdate(5);
+        return 0;
+    });
+    ASSERT_EQ(12, ball->trans.y);
+    ASSERT_EQ(0, QLN_elementDestroy(&other, &high)) << said();
+    EXPECT_EQ(9, ball->trans.y);
+    EXPECT_EQ(9, son->gtrs.y);
+    EXPECT_EQ(6, ball->trans.x);
+    ASSERT_EQ(0, QLN_sceneFreeze(&other)) << said();
+    qln_inScene(&other, [&] {
+        VN_sceneFrameUpdate(9);
+        return 0;
+    });
+    EXPECT_EQ(9, ball->trans.y);
+    EXPECT_EQ(6, ball->trans.x);
+}
+
 TEST_F(Scenes, FreezeEndsQuickStretches)
 {
     __VN_Model *ball = VN_modelAllocate("ball");

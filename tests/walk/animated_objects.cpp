@@ -7,11 +7,14 @@
 #include <string>
 
 #include "core/anim/attribute_value.h"
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/settings.h"
@@ -44,9 +47,10 @@ __VN_Model *box(const char *name, VN_Vector place)
     return show(newModel(name, VN_MODELTYPE_MESH, meshOfFaces(faces), place));
 }
 
-// Adds two keys for each value that can be animated. Positions are animated by numbers here, as they can't follow a
-// path at the same time.
-void keyAll(__VN_Elem *elem, int chapter)
+// Calls visit(type, value) for each value that can be animated. Positions are numbers here, as they can't follow a path
+// at the same time.
+template <class Visit>
+void eachValue(__VN_Elem *elem, int chapter, Visit visit)
 {
     static const std::set<int> places = {VN_FCV_MODEL_PATH, VN_FCV_CAMERA_PATH,         VN_FCV_INTEREST_PATH,
                                          VN_FCV_LIGHT_PATH, VN_FCV_LIGHT_INTEREST_PATH, VN_FCV_WAVE_PATH};
@@ -60,18 +64,24 @@ void keyAll(__VN_Elem *elem, int chapter)
         for (int &part = index.component = 0; part < attribute.nbFcvs; ++part) {
             VN_AttributeValue value = {};
             const int type = attribute.fcvIds[part];
-            if (places.count(type) || VN_edElementAttValueGet(&identity, &index, &value) != 1)
-                continue;
-            const bool isWhole = value.type != VN_TYP_FLOAT && value.type != VN_TYP_COORD;
-            const float now =
-                value.type == VN_TYP_ENUMERATED ? float(value.value.pair[1]) : VN_getAttrValInFloat(&value);
-            if (fcurve *curve = VN_fcurveCheckAdd(elem, type))
-                for (const int frame : {1, 20})
-                    VN_fcurveAddKey(curve,
-                                    VN_fkeyFrameCreate(frame, now + (frame == 20 && !isWhole ? 0.125f : 0), 0,
-                                                       0, VN_INTERP_LINEAR));
+            if (!places.count(type) && VN_edElementAttValueGet(&identity, &index, &value) == 1)
+                visit(type, value);
         }
     }
+}
+
+// Adds two keys for each value that can be animated.
+void keyAll(__VN_Elem *elem, int chapter)
+{
+    eachValue(elem, chapter, [=](int type, const VN_AttributeValue &value) {
+        const bool isWhole = value.type != VN_TYP_FLOAT && value.type != VN_TYP_COORD;
+        const float now =
+            value.type == VN_TYP_ENUMERATED ? float(value.value.pair[1]) : VN_getAttrValInFloat(&value);
+        if (fcurve *curve = VN_fcurveCheckAdd(elem, type))
+            for (const int frame : {1, 20})
+                VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, now + (frame == 20 && !isWhole ? 0.125f : 0),
+                                                          0, 0, VN_INTERP_LINEAR));
+    });
 }
 
 template <class Object>
@@ -258,6 +268,37 @@ void addOthers()
 void keyAll(wave_list_struct *wave)
 {
     keyAll(VN_edGetElemFromWave(wave, nullptr), VN_cid.id[VN_CHAP_WAVES]);
+}
+
+void addToValues(const std::set<std::string> &names)
+{
+    static int number = 1000; // a load sorts them by their names
+    VN_ElemDict *dict = vn_currentDict();
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_MATERIALS,
+                                   VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_WAVES, VN_CHAP_SCENES}) {
+        const int chapter = VN_cid.id[kind];
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            if (__VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, i);
+                elem && (names.empty() || (elem->listNode && names.contains(elem->listNode->name))))
+                eachValue(elem, chapter, [=](int type, const VN_AttributeValue &value) {
+                    const std::string formula = vn_expElementReference(chapter, elem) + "." +
+                                                VN_fcvGetNameFromType(type) + " += 0.0625";
+                    // Some values change with others.
+                    const bool isDependent =
+                        type == VN_FCV_BRANCH_MATTE ||
+                        (type >= VN_FCV_PLANE_DISTANCE && type <= VN_FCV_PLANE_OFFSET_Y) ||
+                        (type >= VN_FCV_FOCAL_LENGTH && type <= VN_FCV_CONFUSION_CIRCLE);
+                    if (isDependent || VN_edExprRelGetFromFcvID(dict, elem, type) ||
+                        (value.type != VN_TYP_FLOAT && value.type != VN_TYP_COORD) ||
+                        VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, 1))
+                        return;
+                    VN_Expression *expression = nullptr;
+                    VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
+                    char *name = strdup(("sum" + std::to_string(++number)).c_str());
+                    VN_edElementSetExpression(expression, &name, -1);
+                    free(name);
+                });
+    }
 }
 
 void addAnimatedObjects(const std::string &pictures)

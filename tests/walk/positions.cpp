@@ -94,7 +94,8 @@ Positions positions()
             history::eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
                 const vn_CurveTarget *target = vn_curveTarget(relation.id, curve->type);
                 if (const void *record = target ? target->table->recordOf(elem->data.object) : nullptr)
-                    numbers.push_back(vn_curveValue(*target, record));
+                    numbers.push_back(
+                        float(vn_fieldNumber(record, target->field, 0) * (target->degrees ? 180 / M_PI : 1)));
             });
         }
     }

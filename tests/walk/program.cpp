@@ -45,8 +45,10 @@ static WalkedProgram start()
     if (!db)
         return {home, project, false, false};
 
-    const std::string wanted = getenv("WALK_SCENE") ? getenv("WALK_SCENE") : "";
-    const bool isPlain = wanted.empty() || wanted == "plain";
+    std::string wanted = getenv("WALK_SCENE") ? getenv("WALK_SCENE") : "";
+    const bool isPlain = wanted.empty() || wanted == "plain", isAdded = wanted.ends_with('+');
+    if (isAdded)
+        wanted.pop_back();
     if (const size_t colon = wanted.find(':'); colon != wanted.npos) {
         options.database = wanted.substr(0, colon);
         options.scene = wanted.substr(colon + 1);
@@ -56,8 +58,10 @@ static WalkedProgram start()
     VN_pDbiin = VN_pDbiout = db;
     if (wanted == "tied")
         makeTiedScene(home);
-    else if (isPlain)
+    else if (isPlain || wanted == "plain")
         makeWalkedScene(home);
+    if (isAdded)
+        addToValues({});
     VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // so that the files match what the tests find
     VN_standaloneRenderer = 1;                             // no questions yet
     vn_edGetDirtyFlags(vn_currentDict());

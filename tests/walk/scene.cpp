@@ -235,6 +235,7 @@ void makeWalkedScene(const std::string &pictures)
     addLight("sky", VN_LIGHT_INFINITE, {0, 1, 1}, {0.3f, 0.3f, 0.4f}, false);
     addLight("sun", VN_LIGHT_SUN, {1, 1, 1}, {0.3f, 0.3f, 0.3f}, false);
     VN_uniqueNameFlag = formerUnique;
+    addToValues({"driven", "rider", "lamp1", "glaze"}); // nothing may store what these formulas add
 }
 
 __VN_Model *findModel(const char *name)
@@ -343,6 +344,7 @@ std::map<std::string, std::string> writtenScene()
 {
     dropSignsOfZeros();
     VN_ElemDict *dict = vn_currentDict();
+    const vn_UsersValues users(dict);
     const vn_WithoutMergedMaterials unmerged(dict);
     std::map<std::string, std::string> files;
     VN_edGetElementsGrafNodeInfo(dict);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 
 struct __VN_Elem;
@@ -13,6 +14,8 @@ void makeWalkedScene(const std::string &pictures);
 // values.
 void makeTiedScene(const std::string &pictures);
 void addAnimatedObjects(const std::string &pictures);
+// Gives all values of these objects formulas such as "crate.etrnx += 0.0625". No names: of all objects
+void addToValues(const std::set<std::string> &names);
 wave_list_struct *addWave(__VN_Model *track, __VN_Model *model, int branch); // with the profile of the track
 void keyAll(wave_list_struct *wave); // keys everything but its path
 

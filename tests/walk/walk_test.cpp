@@ -18,7 +18,9 @@
 // leave the picture unchanged, which is checked by small renders.
 //
 // There are two scenes: WALK_SCENE=tied contains objects that move, follow or drive others. WALK_SCENE=DATABASE:SCENE
-// uses a saved scene. meant_objects.cpp tells with which objects a command is tested.
+// uses a saved scene. A "+" behind any of these, as in WALK_SCENE=plain+, gives all values formulas that add to them.
+// What the formulas add must not get into files, keys and undo. meant_objects.cpp tells with which objects a command is
+// tested.
 //
 // exceptions.txt lists which commands may break a promise, and why. Environment variables:
 //

@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <atomic>
 
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/database/attdict.h"
+#include "core/database/elemdict.h"
+#include "core/system/check.h"
 
 // By f-curve type. Tables of all sources are added while the program starts, so this must be initialized at compile
 // time.
@@ -55,6 +58,13 @@ static int placeOf(int fcvType)
         places[fcvType].store(std::max(place, 0), std::memory_order_relaxed);
     }
     return place;
+}
+
+float vn_curveValue(const vn_CurveTarget &target, const void *record)
+{
+    VN_CHECK(vn_hasUsersValues(vn_currentDict(), record));
+    const double value = vn_fieldNumber(record, target.field, 0);
+    return float(target.degrees ? value * 57.29577951308232 : value);
 }
 
 static const VN_Attribute *attributeOf(int fcvType, int *component)

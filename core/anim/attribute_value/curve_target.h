@@ -61,12 +61,8 @@ inline void vn_curveStore(const vn_CurveTarget &target, void *record, float valu
         vn_fieldSetNumber(record, target.field, 0, formed);
 }
 
-// The present value of the record in the unit of the curve
-inline float vn_curveValue(const vn_CurveTarget &target, const void *record)
-{
-    const double value = vn_fieldNumber(record, target.field, 0);
-    return float(target.degrees ? value * 57.29577951308232 : value);
-}
+// The present value of the record in the unit of the curve, to be stored
+float vn_curveValue(const vn_CurveTarget &target, const void *record);
 
 class vn_CurveTable
 {

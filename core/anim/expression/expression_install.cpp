@@ -194,6 +194,8 @@ bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int inde
 {
     VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, 1);
     const int place = rel && rel->chapter == chapterOf(VN_CHAP_EXPRESSIONS) ? rel->elem : -1;
+    if (place >= 0 && rel->data && dict == vn_currentDict())
+        vn_exprTakeOff(target, *static_cast<const VN_ExprRelData *>(rel->data));
     if (rel && rel->fcvElem >= 0)
         vn_edRemoveSwitch(rel, target->data, chapter);
     if (!VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, serial))

@@ -1,6 +1,7 @@
 #include "core/anim/expression/users_values.h"
 
 #include <algorithm>
+#include <atomic>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -308,13 +309,18 @@ void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN
 
 // ---- Outside of evaluations
 
-// The same value for an element, which may be another one, with its present record
-static vn_ChangedValue valueOf(__VN_Elem *elem, const vn_ChangedValues::value_type &known)
+static vn_Parameter parameterOf(__VN_Elem *elem, const vn_ChangedValues::value_type &known)
 {
     const auto &[object, type, rank, cluster, name] = known.first;
     const VN_FcvAccessInfo access = {rank, cluster, 0};
+    return vn_edFindParameter(elem, known.second.chapter, type, &access, name.c_str());
+}
+
+// The same value for an element, which may be another one, with its present record
+static vn_ChangedValue valueOf(__VN_Elem *elem, const vn_ChangedValues::value_type &known)
+{
     vn_ChangedValue value = known.second;
-    value.parameter = vn_edFindParameter(elem, value.chapter, type, &access, name.c_str());
+    value.parameter = parameterOf(elem, known);
     return value;
 }
 
@@ -345,15 +351,27 @@ void vn_exprForgetOthers(VN_ElemDict *dict)
     }
 }
 
-// Until the next sorting, the record may also be a new one at the address of one that was deleted.
-static bool isDriven(const vn_ChangedValue &value, const void *record)
+// Null: no formula drives the element any more. Until the next sorting, the record may also be a new one at the address
+// of one that was deleted.
+static __VN_Elem *drivenElement(const vn_ChangedValue &value, const void *record)
 {
-    const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), value.chapter, value.element);
+    __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), value.chapter, value.element);
     if (elem && elem->data.object == record)
         for (const VN_ARelation &relation : vn_relations(elem->forward))
             if (relation.id == VN_REL_EXPRESSION_LINK)
-                return true;
-    return false;
+                return elem;
+    return nullptr;
+}
+
+// Until the next sorting, the curve or the part of the record that holds a value may also be deleted or replaced.
+static bool findAnew(vn_ChangedValues::value_type &known, __VN_Elem *elem)
+{
+    vn_ChangedValue &value = known.second;
+    if (value.place)
+        return true;
+    value.parameter = parameterOf(elem, known);
+    VN_AttributeValue number = vn_exprFloat(0);
+    return vn_parameterGet(value.parameter, &number) != 0;
 }
 
 template <class Visit>
@@ -362,7 +380,7 @@ static void eachOf(const void *record, Visit visit)
     vn_ChangedValues &all = changedValues();
     for (auto known = all.lower_bound({record, 0, 0, 0, ""});
          known != all.end() && std::get<0>(known->first) == record; ++known)
-        if (isDriven(known->second, record))
+        if (__VN_Elem *elem = drivenElement(known->second, record); elem && findAnew(*known, elem))
             visit(*known);
 }
 
@@ -380,16 +398,19 @@ static void turnAll(VN_ElemDict *dict, const void *record, int32_t from, int32_t
 {
     if (!dict || dict != vn_currentDict() || changedValues().empty()) // the scene may have been deleted
         return;
+    const auto isToTurn = [=](const auto &known) { return known.second.state == from; };
     if (record)
         eachOf(record, [=](auto &known) { turn(known.second, from, to); });
-    else if (VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
+    else if (std::ranges::any_of(changedValues(), isToTurn) &&
+             VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
         for (auto &[key, value] : changedValues())
             turn(value, from, to);
 }
 
 vn_UsersValues::vn_UsersValues(VN_ElemDict *of, const void *ofRecord) : dict(of), record(ofRecord)
 {
-    static int32_t last = vn_ChangedValue::SHOWN;
+    // The undo history copies curves on several threads.
+    static std::atomic<int32_t> last = vn_ChangedValue::SHOWN;
     number = ++last;
     turnAll(dict, record, vn_ChangedValue::SHOWN, number);
 }
@@ -397,6 +418,22 @@ vn_UsersValues::vn_UsersValues(VN_ElemDict *of, const void *ofRecord) : dict(of)
 vn_UsersValues::~vn_UsersValues()
 {
     turnAll(dict, record, number, vn_ChangedValue::SHOWN);
+}
+
+bool vn_hasUsersValues(const VN_ElemDict *dict, const void *record)
+{
+    if (!dict || dict != vn_currentDict())
+        return true;
+    bool isShown = false;
+    const auto look = [&](const auto &known) {
+        const vn_ChangedValue &value = known.second;
+        isShown |= value.state == vn_ChangedValue::SHOWN && value.shown != value.own;
+    };
+    if (record)
+        eachOf(record, look);
+    else
+        std::ranges::for_each(changedValues(), look);
+    return !isShown;
 }
 
 template <class Visit>
@@ -413,6 +450,33 @@ void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
     eachShownOf(source, [=](const auto &known) {
         vn_ChangedValue value = valueOf(copy, known);
         setOwn(value);
+    });
+}
+
+void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven)
+{
+    if (history::commandIsOpen()) // it may keep other objects where they are seen
+        return;
+    const vn_ChangedValueKey single(target->data, driven.fcvType, driven.access.first, driven.access.second,
+                                    driven.customName ? driven.customName : "");
+    const auto isOfDriven = [&](const vn_ExprAssignment &made) {
+        return made.fcvType == driven.fcvType && made.coordSys == driven.access.first;
+    };
+    eachOf(target->data, [&](auto &known) {
+        vn_ChangedValue &value = known.second;
+        if (value.state != vn_ChangedValue::SHOWN || !(value.place || known.first == single) ||
+            std::ranges::none_of(value.assignments, isOfDriven))
+            return;
+        setOwn(value);
+        std::erase_if(value.assignments, isOfDriven);
+        __VN_Model *model = modelOf(value);
+        value.shown = value.own;
+        if (!value.assignments.empty() && model && !isGoal(value)) { // other formulas change it, too
+            value.shown = assign(value, value.own, model->father, false);
+            set(value, value.shown);
+        }
+        if (model)
+            vn_modelUpdateBranch(model->father, model);
     });
 }
 

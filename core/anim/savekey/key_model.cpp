@@ -21,6 +21,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/check.h"
 #include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "core/system/status.h"
@@ -40,6 +41,7 @@ static bool isAimed(__VN_Model *model)
 // Joints and effectors only go where their chain reaches, so the curves of their translation hold a goal in the world.
 VN_Vector vn_placementInKeys(__VN_Model *model, int attribute)
 {
+    VN_CHECK(vn_hasUsersValues(vn_currentDict(), model));
     if (attribute == VN_ATTR_MODEL_SCALING)
         return model->scal;
 

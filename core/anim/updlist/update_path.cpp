@@ -57,8 +57,12 @@ VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path)
         return {point.x / path->scal.x, point.y / path->scal.y, point.z / path->scal.z};
     }
 
+    // Not from the model's matrices, which may contain what formulas add while keys get the user's values
+    VN_Vector place = vn_movesByGoal(model) ? model->gtrs : model->trans;
+    if (model->father && !vn_movesByGoal(model))
+        VN_vectorMultiplyMatrix(&place, model->father->gmat, &place, 1);
     vn_intoPlacement(path->gmat, back);
-    VN_vectorMultiplyMatrix(&model->gtrs, back, &point, 1);
+    VN_vectorMultiplyMatrix(&place, back, &point, 1);
     return point;
 }
 

@@ -13,6 +13,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "core/anim/expression.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/chunks.h"
@@ -37,6 +38,7 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "core/system/check.h"
 #include "core/system/matrix.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
@@ -567,6 +569,7 @@ class Recorder
 
 std::vector<vn_ModelRecord> vn_modelRecordsOf(std::span<__VN_Model *const> models)
 {
+    VN_CHECK(vn_hasUsersValues(vn_currentDict()));
     std::vector<vn_ModelRecord> records(models.size());
     VN_parallelFor(int64_t(models.size()), 2048, [&](int64_t first, int64_t last) {
         Recorder recorder;
@@ -578,6 +581,7 @@ std::vector<vn_ModelRecord> vn_modelRecordsOf(std::span<__VN_Model *const> model
 
 vn_ModelRecord vn_modelRecordOf(__VN_Model *model)
 {
+    VN_CHECK(vn_hasUsersValues(vn_currentDict(), model));
     return Recorder().take(model);
 }
 

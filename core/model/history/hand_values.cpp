@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/expression.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/matter/render/rencontrol.h"
@@ -65,6 +66,7 @@ static std::optional<Shown> shownFor(const __VN_Elem *owner, int chapter, int re
 template <class Visit>
 static void eachShown(const Visit &visit)
 {
+    const vn_UsersValues users(vn_currentDict());
     for (const VN_ChapKind kind :
          {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES, VN_CHAP_MATERIALS,
           VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_SCENES}) {
@@ -123,6 +125,7 @@ static void release(fcurve *curve)
 
 bool HandValues::Held::releaseMoved()
 {
+    const vn_UsersValues users(vn_currentDict());
     return std::erase_if(curves, [](const auto &each) {
                constexpr float rounding = 1e-5f;
                const auto [curve, wanted] = each;

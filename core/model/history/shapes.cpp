@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/expression.h"
 #include "core/database/elemdict.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -131,8 +132,10 @@ class SkeletonParts : public State
     {
         __VN_Model *root = vn_grafnodeModel(node);
         for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
-            if (const __VN_GrafNode *own = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
+            if (const __VN_GrafNode *own = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL)) {
+                const vn_UsersValues users(vn_currentDict(), model);
                 parts.push_back({Object(own), model->envRole, own->colour, chainOf(*model)});
+            }
     }
 
     bool isIdle() const override

@@ -252,6 +252,7 @@ void Ties::collectInside(__VN_GrafNode *node)
 
     for (const VN_WaveLink *link = model->waves; link; link = link->next)
         if (__VN_Model *icon = link->wave->icon) {
+            const vn_UsersValues users(vn_currentDict(), link->wave);
             WavePlace place = {link->wave, {}, {}, {}};
             VN_modelState(icon, &place.scaling, &place.rotation, &place.translation);
             waves.push_back(place);

@@ -33,6 +33,10 @@ CurveCopy::CurveCopy(const fcurve *curve) : copy(curve ? VN_fcurveAllocate(curve
 {
     if (!copy)
         return;
+    // Some values of models are only in curves, which may belong to a cluster or lattice of the model.
+    std::optional<vn_UsersValues> users;
+    if (curve->held)
+        users.emplace(vn_currentDict());
     VN_fcurveTransfer(curve, copy);
     if (curve->aux && (copy->aux = VN_fcurveAllocate(curve->type, nullptr)))
         VN_fcurveTransfer(curve->aux, copy->aux);

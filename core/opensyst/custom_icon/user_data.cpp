@@ -11,8 +11,10 @@
 #include <span>
 #include <utility>
 
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dialog.h"
@@ -599,6 +601,7 @@ static constexpr std::span ownSettings = std::span(allBlocks).subspan(1);
 
 std::string vn_iconSettings(__VN_Model *icon)
 {
+    const vn_UsersValues users(vn_currentDict(), icon);
     VN_cusAddUserData(icon);
     std::string settings;
     for (const char *tag : ownSettings) {

@@ -8,6 +8,7 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
+#include "core/anim/savekey.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/geometry/spline.h"
@@ -180,6 +181,30 @@ TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
     EXPECT_FLOAT_EQ(seen, camera->position.x);
     VN_edRemoveElemExpressions(dict, elemOf(ball), VN_cid.id[VN_CHAP_MODELS], elemOf(ball)->index);
     VN_edRemoveElemExpressions(dict, ofCamera, VN_cid.id[VN_CHAP_CAMERAS], ofCamera->index);
+}
+
+TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
+{
+    __VN_Model *ball = shown("ball"), *cart = shown("cart"), *son = shown("son");
+    VN_modelCreateParent(nodeOf(cart), nodeOf(son), 0);
+    place(cart, {5, 0, 0});
+    for (__VN_Model *model : {ball, son}) {
+        VN_Expression *formula = nullptr;
+        const std::string text = elemOf(model)->listNode->name + std::string(".etrnx += 3");
+        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        for (const int frame : {1, 11}) {
+            at(frame);
+            const float place = model->gtrs.x;
+            vn_historyBeginCommand("Save keys");
+            VN_savekeyObjectAll(model);
+            vn_historyEndCommand();
+            EXPECT_NEAR(place, model->gtrs.x, 1e-5) << model->name << frame;
+            at(frame);
+            EXPECT_NEAR(place, model->gtrs.x, 1e-5) << model->name << frame;
+        }
+        VN_edRemoveElemExpressions(dict, elemOf(model), VN_cid.id[VN_CHAP_MODELS], elemOf(model)->index);
+    }
 }
 
 TEST_F(MotionCommands, UndoPutsBackKeysThatWereCutAtAFrame)
