@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <ranges>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -374,20 +375,25 @@ static bool findAnew(vn_ChangedValues::value_type &known, __VN_Elem *elem)
     return vn_parameterGet(value.parameter, &number) != 0;
 }
 
-template <class Visit>
-static void eachOf(const void *record, Visit visit)
+// Other values aren't written, since several threads may ask for one object at a time.
+template <class Test, class Visit>
+static void eachOf(const void *record, Test isWanted, Visit visit)
 {
     vn_ChangedValues &all = changedValues();
     for (auto known = all.lower_bound({record, 0, 0, 0, ""});
          known != all.end() && std::get<0>(known->first) == record; ++known)
-        if (__VN_Elem *elem = drivenElement(known->second, record); elem && findAnew(*known, elem))
-            visit(*known);
+        if (isWanted(known->second))
+            if (__VN_Elem *elem = drivenElement(known->second, record); elem && findAnew(*known, elem))
+                visit(*known);
 }
 
-static void turn(vn_ChangedValue &value, int32_t from, int32_t to)
+static bool isShown(const vn_ChangedValue &value)
 {
-    if (value.state != from)
-        return;
+    return value.state == vn_ChangedValue::SHOWN;
+}
+
+static void turn(vn_ChangedValue &value, int32_t to)
+{
     value.state = to;
     to == vn_ChangedValue::SHOWN ? setShown(value) : setOwn(value);
 }
@@ -398,13 +404,14 @@ static void turnAll(VN_ElemDict *dict, const void *record, int32_t from, int32_t
 {
     if (!dict || dict != vn_currentDict() || changedValues().empty()) // the scene may have been deleted
         return;
-    const auto isToTurn = [=](const auto &known) { return known.second.state == from; };
+    const auto isToTurn = [=](const vn_ChangedValue &value) { return value.state == from; };
     if (record)
-        eachOf(record, [=](auto &known) { turn(known.second, from, to); });
-    else if (std::ranges::any_of(changedValues(), isToTurn) &&
+        eachOf(record, isToTurn, [=](auto &known) { turn(known.second, to); });
+    else if (std::ranges::any_of(changedValues() | std::views::values, isToTurn) &&
              VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
         for (auto &[key, value] : changedValues())
-            turn(value, from, to);
+            if (isToTurn(value))
+                turn(value, to);
 }
 
 vn_UsersValues::vn_UsersValues(VN_ElemDict *of, const void *ofRecord) : dict(of), record(ofRecord)
@@ -424,30 +431,19 @@ bool vn_hasUsersValues(const VN_ElemDict *dict, const void *record)
 {
     if (!dict || dict != vn_currentDict())
         return true;
-    bool isShown = false;
-    const auto look = [&](const auto &known) {
-        const vn_ChangedValue &value = known.second;
-        isShown |= value.state == vn_ChangedValue::SHOWN && value.shown != value.own;
+    const auto differs = [](const vn_ChangedValue &value) {
+        return isShown(value) && value.shown != value.own;
     };
-    if (record)
-        eachOf(record, look);
-    else
-        std::ranges::for_each(changedValues(), look);
-    return !isShown;
-}
-
-template <class Visit>
-static void eachShownOf(const __VN_Elem *elem, Visit visit)
-{
-    eachOf(elem->data, [&](const auto &known) {
-        if (known.second.state == vn_ChangedValue::SHOWN)
-            visit(known);
-    });
+    if (!record)
+        return std::ranges::none_of(changedValues() | std::views::values, differs);
+    bool isFound = false;
+    eachOf(record, differs, [&](const auto &) { isFound = true; });
+    return !isFound;
 }
 
 void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
 {
-    eachShownOf(source, [=](const auto &known) {
+    eachOf(source->data, isShown, [=](const auto &known) {
         vn_ChangedValue value = valueOf(copy, known);
         setOwn(value);
     });
@@ -462,10 +458,9 @@ void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven)
     const auto isOfDriven = [&](const vn_ExprAssignment &made) {
         return made.fcvType == driven.fcvType && made.coordSys == driven.access.first;
     };
-    eachOf(target->data, [&](auto &known) {
+    eachOf(target->data, isShown, [&](auto &known) {
         vn_ChangedValue &value = known.second;
-        if (value.state != vn_ChangedValue::SHOWN || !(value.place || known.first == single) ||
-            std::ranges::none_of(value.assignments, isOfDriven))
+        if (!(value.place || known.first == single) || std::ranges::none_of(value.assignments, isOfDriven))
             return;
         setOwn(value);
         std::erase_if(value.assignments, isOfDriven);
@@ -492,7 +487,7 @@ VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessI
 {
     const std::tuple which(access.first, access.second, std::string(customName ? customName : ""));
     VN_Vector added = {};
-    eachShownOf(elem, [&](const auto &known) {
+    eachOf(elem->data, isShown, [&](const auto &known) {
         const auto &[object, type, rank, cluster, name] = known.first;
         const vn_ChangedValue &value = known.second;
         if (!value.isSum || (!value.place && std::tie(rank, cluster, name) != which))
@@ -512,10 +507,9 @@ template <class Visit>
 static void eachPlacement(const __VN_Model *model, Visit visit)
 {
     if (vn_currentDict() && !changedValues().empty() && !vn_isEvaluating())
-        eachOf(model, [&](auto &known) {
-            if (known.second.place && !isGoal(known.second))
-                visit(known.second);
-        });
+        eachOf(
+            model, [](const vn_ChangedValue &value) { return value.place && !isGoal(value); },
+            [&](auto &known) { visit(known.second); });
 }
 
 bool vn_exprShowEdited(__VN_Model *model)
