@@ -453,6 +453,23 @@ static MeshPtr gather(const VN_Mesh &part, const std::vector<VN_Vector> &where)
     return whole;
 }
 
+// A ray that tests whether one part lies in another runs along the ends of all parts.
+TEST(Boolean, PartsBetweenTwoTiltedPlanesStayApart)
+{
+    const MeshPtr corner = makePrism({{0, 0}, {1, 0}, {1, 0.2f}, {0.2f, 0.2f}, {0.2f, 1}, {0, 1}}, {}, 0.5f),
+                  slab(VN_meshCube({9, 9, 1}, {-9, -9, 0.2f}));
+    const MeshPtr parts = gather(*corner, {{0, 0, 0}, {0.3f, 0.3f, 0}, {0.6f, 0.6f, 0}, {0.9f, 0.9f, 0}});
+    for (int step = 0; step < 10; ++step) {
+        for (VN_Mesh *mesh : {parts.get(), slab.get()})
+            place(mesh, [](VN_Vector p) {
+                const float c = std::cos(0.3f), s = std::sin(0.3f);
+                return VN_Vector{p.x, c * p.y - s * p.z, s * p.y + c * p.z};
+            });
+        const Result common = compute(VN_BOOLEAN_INTERSECTION, parts.get(), slab.get());
+        EXPECT_NEAR(volumeOf(common.mesh.get()), 0.6 * volumeOf(parts.get()), 1e-4) << step;
+    }
+}
+
 // The centre of all faces may lie in a face that a part half covers.
 TEST(Boolean, PartsCentredInFlatFacesLoseHalfOfTheirVolume)
 {

@@ -32,19 +32,17 @@ class SolidTest
         int crossings = isInverted ? 1 : 0;
         boxes.eachMeeting({{at[0], at[1], at[2]}, {INFINITY, at[1], at[2]}}, [&](int32_t number) {
             const csg_face *face = faces[size_t(number)];
-            if (face->plane[0] == 0 || vn_distance(face->plane, at) * face->plane[0] > 0)
+            if (face->bbMin[0] <= at[0] && vn_distance(face->plane, at) * face->plane[0] >= 0)
                 return;
-            bool isHit = false;
+            // Counts by the direction of edges, so that the faces on both sides get the same result. The ray may run in
+            // the plane of a face, whose normal then doesn't tell in which direction the ray crosses it
             for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
                 vn_eachNode(contour->edges, [&](const edge_list *node) {
-                    // uses the direction of the edge, so that the faces on both sides get the same result
                     const double(&a)[3] = node->edge->vertex[0]->at, (&b)[3] = node->edge->vertex[1]->at;
                     if ((a[1] > at[1]) != (b[1] > at[1]) &&
                         at[2] < a[2] + (at[1] - a[1]) / (b[1] - a[1]) * (b[2] - a[2]))
-                        isHit = !isHit;
+                        crossings += vn_startOf(node)->at[1] > at[1] ? 1 : -1;
                 });
-            if (isHit)
-                crossings += face->plane[0] > 0 ? 1 : -1;
         });
         return crossings > 0;
     }
