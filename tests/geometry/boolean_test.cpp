@@ -376,6 +376,33 @@ TEST(Boolean, ASolidThatCrossesItselfCutsNoMoreThanItsSize)
     }
 }
 
+// The curves of the outline were joined a little past their common point, so it has two loops too small to be seen.
+TEST(Boolean, AVaultIsHalvedExactlyAtItsRidge)
+{
+    for (const double past : {1e-5, 5e-5, 1e-4, 5e-4, 1e-3}) {
+        std::vector<VN_Fcoor2D> outline;
+        for (const double radius : {3.0, -2.7}) // inside, the outline runs back
+            for (const double start : {0.0, M_PI / 2 - past})
+                for (int i = 0; i <= 12; ++i) {
+                    const double angle = start + (M_PI / 2 + past) * i / 12;
+                    outline.push_back(
+                        {float(radius * std::cos(angle)), float(std::fabs(radius) * std::sin(angle))});
+                }
+        const MeshPtr half(VN_meshCube({4, 4, 5}, {0, -1, -1}));
+        for (const bool isLinked : {false, true}) // if not, its polygons don't share their edges
+            for (const int operation : {VN_BOOLEAN_INTERSECTION, VN_BOOLEAN_DIFFERENCE}) {
+                const MeshPtr vault = makePrism(outline, {}, 4);
+                if (isLinked)
+                    VN_meshUpdate(vault.get());
+                const Result result = compute(operation, vault.get(), half.get());
+                const testing::ScopedTrace trace(__FILE__, __LINE__, std::to_string(past));
+                EXPECT_EQ(result.answer, 0) << isLinked << operation;
+                EXPECT_EQ(openEdges(result.mesh.get()), 0) << isLinked << operation;
+                EXPECT_NEAR(volumeOf(result.mesh.get()), volumeOf(vault.get()) / 2, 1e-3) << isLinked;
+            }
+    }
+}
+
 // The bodies of one mesh may overlap, lie inside one another, or be hollows
 TEST(Boolean, AnOperandMayConsistOfSeveralBodies)
 {

@@ -196,6 +196,23 @@ bool vn_hasOpenEdges(csg_face *faces)
     return !openNodes(faces).empty();
 }
 
+// Siblings run in the same direction, so a closed surface has as many faces on one side of them as on the other.
+bool vn_hasBorders(const csg_face *faces)
+{
+    bool found = false;
+    for (const csg_face *face = faces; face && !found; face = face->next)
+        vn_eachNode(face, [&](const edge_list *node) {
+            int surplus = 0;
+            const VN_BoolEdge *edge = node->edge;
+            do {
+                surplus += (edge->node[0] ? 1 : 0) - (edge->node[1] ? 1 : 0);
+                edge = edge->sibling;
+            } while (edge != node->edge);
+            found |= surplus != 0 && vn_startOf(node) != vn_endOf(node);
+        });
+    return found;
+}
+
 // Joins edges in the same place that have a face on only one side.
 static void joinOpenSides(csg_face *faces)
 {
