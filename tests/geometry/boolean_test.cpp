@@ -364,6 +364,28 @@ TEST(Boolean, ASlantedStrokeIsEngravedInARing)
     }
 }
 
+// The back of the letter nearly coincides with many narrow polygons of the ring.
+TEST(Boolean, ALetterStandsOnTheSurfaceOfAFineRing)
+{
+    const MeshPtr ring(VN_meshCylinder(0.5f, 1, 256, 1, 4));
+    std::vector<VN_Fcoor2D> outline, hole;
+    for (int i = 0; i < 40; ++i) {
+        const float angle = float(i) * float(M_PI) / 20, x = std::cos(angle), y = std::sin(angle);
+        outline.push_back({0.15f * x, 0.2f * y});
+        hole.push_back({0.08f * x, -0.15f * y});
+    }
+    for (int step = 0; step < 8; ++step) {
+        const MeshPtr letter = makePrism(outline, hole, 0.1f);
+        place(letter.get(), [=](VN_Vector p) {
+            const float angle = p.x + 0.2f * float(step), radius = 1 + p.z;
+            return VN_Vector{radius * std::sin(angle), p.y, radius * std::cos(angle)};
+        });
+        const Result result = compute(VN_BOOLEAN_UNION, ring.get(), letter.get());
+        EXPECT_EQ(result.answer, 0) << step;
+        EXPECT_NEAR(volumeOf(result.mesh.get()), volumeOf(ring.get()) + volumeOf(letter.get()), 1e-3) << step;
+    }
+}
+
 // The cut has gaps, through which the rest of the ball could be taken for a part of the hole.
 TEST(Boolean, ASolidThatCrossesItselfCutsNoMoreThanItsSize)
 {

@@ -1,4 +1,4 @@
-// Makes a solid whose surface crosses itself a proper one: pipes in narrow bends, or an outline whose curves were joined
+// Makes a solid whose surface crosses itself a proper one: a pipe in a narrow bend, or a vault whose curves were joined
 // a little past their common point.
 
 #include <algorithm>
