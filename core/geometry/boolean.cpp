@@ -7,11 +7,27 @@
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
 
-static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup)
+struct Attempt {
+    double coarseness = 1;   // factor for all tolerances
+    bool isDelaunay = false; // cuts polygons that aren't flat by vn_makeDelaunay
+    bool uncrosses = false;  // repairs surfaces that cross themselves
+    bool isLast = false;
+};
+
+struct OperandState {
+    bool areClosed = true, haveCrossings = false;
+};
+
+static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup, const Attempt &attempt,
+                         OperandState &state)
 {
     csg_face *faces = operand == 0 ? vn_generateFaceList(mesh, 0, nullptr, nullptr)
                                    : vn_generateFaceList(mesh, 1, setup.matrix, setup.normalMatrix);
     vn_markParted(faces, VN_EDGE_HARD_BY_HAND);
+    const bool isClosed = !vn_hasBorders(faces);
+    state.areClosed &= isClosed;
+    if (isClosed && attempt.uncrosses)
+        state.haveCrossings |= vn_uncross(faces);
     faces = vn_uniteBodies(faces);
     for (csg_face *face = faces; face; face = face->next) {
         face->material += operand == 1 ? setup.materialOffset : 0;
@@ -21,13 +37,8 @@ static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup)
     return faces;
 }
 
-struct Attempt {
-    double coarseness = 1; // factor for all tolerances
-    bool isDelaunay = false;
-    bool isLast = false;
-};
-
-// If closed operands give an open result, returns false, and makes the result only in the last attempt
+// If closed operands give an open result, returns false, and makes the result only in the last attempt. An attempt that
+// finds nothing to repair is given up
 static bool compute(const VN_BoolSetup &setup, const Attempt &attempt, double size, VN_Mesh *first,
                     VN_Mesh *second, VN_Mesh **result, VN_Mesh **result2)
 {
@@ -43,8 +54,12 @@ static bool compute(const VN_BoolSetup &setup, const Attempt &attempt, double si
     const vn_MeshPtr moved(VN_meshCopy(second));
     if (!moved)
         throw std::bad_alloc();
-    csg_face *others = facesOf(moved.get(), 1, setup), *faces = facesOf(first, 0, setup);
-    const bool areClosed = !vn_hasOpenEdges(faces) && !vn_hasOpenEdges(others);
+    OperandState state;
+    csg_face *others = facesOf(moved.get(), 1, setup, attempt, state),
+             *faces = facesOf(first, 0, setup, attempt, state);
+    if (attempt.uncrosses && !state.haveCrossings && !attempt.isLast)
+        return false;
+    const bool mustClose = faces && others && state.areClosed;
     if (!faces || !others) { // an empty operand has no inside and no outside
         if (setup.operation == VN_BOOLEAN_UNION)
             faces = faces ? faces : others;
@@ -61,12 +76,16 @@ static bool compute(const VN_BoolSetup &setup, const Attempt &attempt, double si
     if (!getenv("VN_BOOL_NO_EDGES_CLEANUP"))
         vn_cleanUpEdges(&faces);
 
-    const bool isSound = !areClosed || !vn_hasOpenEdges(faces);
+    bool isSound = !mustClose || !vn_hasOpenEdges(faces);
     if (!isSound && !attempt.isLast)
         return false;
 
     if (setup.resultMode == VN_BOOLEAN_ONE_MESH) {
-        vn_buildMesh(result, faces, first);
+        // Polygons that overlap may share all edges, but can't be linked.
+        const bool isLinked = vn_buildMesh(result, faces, first) || !*result;
+        isSound &= isLinked || !mustClose;
+        if (!isSound && !attempt.isLast)
+            VN_meshDispose(result);
         return isSound;
     }
     csg_face *parts[2] = {}, *last = faces;
@@ -94,12 +113,22 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
         return -1;
 
     try {
-        // If the result has gaps, there are two remedies. The planes of narrow polygons are less exact than the
-        // tolerances assume, so these are made coarser. And polygons that aren't flat get other triangles: those of a
-        // letter that is bent round a ring may cross the letter's sides.
+        // The remedies if the result has gaps:
+        // - A surface may cross itself, like that of a vault whose curves were joined a little past their common point.
+        // - The planes of narrow polygons are less exact than the tolerances assume, so these are made coarser.
+        // - Polygons that aren't flat get other triangles: those of a letter that is bent round a ring may cross the
+        //   letter's sides.
+        static constexpr Attempt attempts[] = {{},
+                                               {.isDelaunay = true, .uncrosses = true},
+                                               {.coarseness = 4},
+                                               {.coarseness = 16},
+                                               {.coarseness = 4, .isDelaunay = true},
+                                               {.coarseness = 2, .isDelaunay = true},
+                                               {.coarseness = 8, .isDelaunay = true},
+                                               {.isDelaunay = true, .uncrosses = true, .isLast = true}};
         const double size =
             std::max(vn_farthestVertex(first, nullptr), vn_farthestVertex(second, setup->matrix));
-        for (const Attempt &attempt : {Attempt{1}, {4}, {16}, {4, true}, {1, true, true}})
+        for (const Attempt &attempt : attempts)
             if (compute(*setup, attempt, size, first, second, result, result2))
                 return 0;
         return 1;

@@ -41,7 +41,8 @@ struct VN_BoolSetup {
 // Polygons may have holes, need not be flat, and may touch those of the other operand in any way. Closed operands give
 // closed results. Separate bodies of one operand may overlap or contain each other. An operand whose normals point
 // inwards stands for all the space outside its surface. An open operand should cut the other one through; the space
-// behind it counts as its inside.
+// behind it counts as its inside. If closed operands give a result with gaps, further attempts repair surfaces that
+// cross themselves, use coarser tolerances, and fill small gaps.
 //
 // Tolerances depend on the size of both operands together: details smaller than 1/50000 of it may vanish
 int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_Mesh **result,

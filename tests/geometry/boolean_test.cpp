@@ -364,6 +364,28 @@ TEST(Boolean, ASlantedStrokeIsEngravedInARing)
     }
 }
 
+// The back of the letter nearly coincides with many narrow polygons of the ring.
+TEST(Boolean, ALetterStandsOnTheSurfaceOfAFineRing)
+{
+    const MeshPtr ring(VN_meshCylinder(0.5f, 1, 256, 1, 4));
+    std::vector<VN_Fcoor2D> outline, hole;
+    for (int i = 0; i < 40; ++i) {
+        const float angle = float(i) * float(M_PI) / 20, x = std::cos(angle), y = std::sin(angle);
+        outline.push_back({0.15f * x, 0.2f * y});
+        hole.push_back({0.08f * x, -0.15f * y});
+    }
+    for (int step = 0; step < 8; ++step) {
+        const MeshPtr letter = makePrism(outline, hole, 0.1f);
+        place(letter.get(), [=](VN_Vector p) {
+            const float angle = p.x + 0.2f * float(step), radius = 1 + p.z;
+            return VN_Vector{radius * std::sin(angle), p.y, radius * std::cos(angle)};
+        });
+        const Result result = compute(VN_BOOLEAN_UNION, ring.get(), letter.get());
+        EXPECT_EQ(result.answer, 0) << step;
+        EXPECT_NEAR(volumeOf(result.mesh.get()), volumeOf(ring.get()) + volumeOf(letter.get()), 1e-3) << step;
+    }
+}
+
 // The cut has gaps, through which the rest of the ball could be taken for a part of the hole.
 TEST(Boolean, ASolidThatCrossesItselfCutsNoMoreThanItsSize)
 {
@@ -373,6 +395,33 @@ TEST(Boolean, ASolidThatCrossesItselfCutsNoMoreThanItsSize)
         place(wedge.get(), [](VN_Vector p) { return p + VN_Vector{0, 0.03f, 0.13f}; });
         const Result result = compute(VN_BOOLEAN_DIFFERENCE, ball.get(), wedge.get());
         EXPECT_GT(volumeOf(result.mesh.get()), volumeOf(ball.get()) - 0.5) << step;
+    }
+}
+
+// The curves of the outline were joined a little past their common point, so it has two loops too small to be seen.
+TEST(Boolean, AVaultIsHalvedExactlyAtItsRidge)
+{
+    for (const double past : {1e-5, 5e-5, 1e-4, 5e-4, 1e-3}) {
+        std::vector<VN_Fcoor2D> outline;
+        for (const double radius : {3.0, -2.7}) // inside, the outline runs back
+            for (const double start : {0.0, M_PI / 2 - past})
+                for (int i = 0; i <= 12; ++i) {
+                    const double angle = start + (M_PI / 2 + past) * i / 12;
+                    outline.push_back(
+                        {float(radius * std::cos(angle)), float(std::fabs(radius) * std::sin(angle))});
+                }
+        const MeshPtr half(VN_meshCube({4, 4, 5}, {0, -1, -1}));
+        for (const bool isLinked : {false, true}) // if not, its polygons don't share their edges
+            for (const int operation : {VN_BOOLEAN_INTERSECTION, VN_BOOLEAN_DIFFERENCE}) {
+                const MeshPtr vault = makePrism(outline, {}, 4);
+                if (isLinked)
+                    VN_meshUpdate(vault.get());
+                const Result result = compute(operation, vault.get(), half.get());
+                const testing::ScopedTrace trace(__FILE__, __LINE__, std::to_string(past));
+                EXPECT_EQ(result.answer, 0) << isLinked << operation;
+                EXPECT_EQ(openEdges(result.mesh.get()), 0) << isLinked << operation;
+                EXPECT_NEAR(volumeOf(result.mesh.get()), volumeOf(vault.get()) / 2, 1e-3) << isLinked;
+            }
     }
 }
 
@@ -451,6 +500,23 @@ static MeshPtr gather(const VN_Mesh &part, const std::vector<VN_Vector> &where)
     MeshPtr whole = makeMesh(places, polygons);
     VN_meshUpdate(whole.get());
     return whole;
+}
+
+// A ray that tests whether one part lies in another runs along the ends of all parts.
+TEST(Boolean, PartsBetweenTwoTiltedPlanesStayApart)
+{
+    const MeshPtr corner = makePrism({{0, 0}, {1, 0}, {1, 0.2f}, {0.2f, 0.2f}, {0.2f, 1}, {0, 1}}, {}, 0.5f),
+                  slab(VN_meshCube({9, 9, 1}, {-9, -9, 0.2f}));
+    const MeshPtr parts = gather(*corner, {{0, 0, 0}, {0.3f, 0.3f, 0}, {0.6f, 0.6f, 0}, {0.9f, 0.9f, 0}});
+    for (int step = 0; step < 10; ++step) {
+        for (VN_Mesh *mesh : {parts.get(), slab.get()})
+            place(mesh, [](VN_Vector p) {
+                const float c = std::cos(0.3f), s = std::sin(0.3f);
+                return VN_Vector{p.x, c * p.y - s * p.z, s * p.y + c * p.z};
+            });
+        const Result common = compute(VN_BOOLEAN_INTERSECTION, parts.get(), slab.get());
+        EXPECT_NEAR(volumeOf(common.mesh.get()), 0.6 * volumeOf(parts.get()), 1e-4) << step;
+    }
 }
 
 // The centre of all faces may lie in a face that a part half covers.

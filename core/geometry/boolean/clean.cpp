@@ -196,6 +196,23 @@ bool vn_hasOpenEdges(csg_face *faces)
     return !openNodes(faces).empty();
 }
 
+// Siblings run in the same direction, so a closed surface has as many faces on one side of them as on the other.
+bool vn_hasBorders(const csg_face *faces)
+{
+    bool found = false;
+    for (const csg_face *face = faces; face && !found; face = face->next)
+        vn_eachNode(face, [&](const edge_list *node) {
+            int surplus = 0;
+            const VN_BoolEdge *edge = node->edge;
+            do {
+                surplus += (edge->node[0] ? 1 : 0) - (edge->node[1] ? 1 : 0);
+                edge = edge->sibling;
+            } while (edge != node->edge);
+            found |= surplus != 0 && vn_startOf(node) != vn_endOf(node);
+        });
+    return found;
+}
+
 // Joins edges in the same place that have a face on only one side.
 static void joinOpenSides(csg_face *faces)
 {
@@ -380,10 +397,9 @@ static void resolveAll(csg_face *faces)
 // The open edges around a hole in the surface, in order
 using Gap = std::vector<edge_list *>;
 
-// Finds small gaps that neither operand had
-static std::vector<Gap> findGaps(csg_face *faces)
+// Finds gaps that neither operand had
+static std::vector<Gap> findGaps(csg_face *faces, size_t mostEdges)
 {
-    constexpr size_t mostEdges = 12;
     std::vector<edge_list *> nodes = openNodes(faces);
     std::stable_sort(nodes.begin(), nodes.end(), [](const edge_list *a, const edge_list *b) {
         return vn_startOf(a)->number < vn_startOf(b)->number;
@@ -411,14 +427,16 @@ static std::vector<Gap> findGaps(csg_face *faces)
     return gaps;
 }
 
+static double lengthOf(const edge_list *node)
+{
+    return length(vn_placeOf(vn_endOf(node)) - vn_placeOf(vn_startOf(node)));
+}
+
 // A part thinner than the tolerances may be missing where the surfaces cut each other, and a corner of the other
 // surface then sticks out. This closes the gap by collapsing short edges.
 static void closeGap(Gap &gap)
 {
     const auto operandOf = [](const edge_list *node) { return node->edge->face[node->side]->operand; };
-    const auto lengthOf = [](const edge_list *node) {
-        return length(vn_placeOf(vn_endOf(node)) - vn_placeOf(vn_startOf(node)));
-    };
     const auto isThere = [](const edge_list *node) { return node->edge->node[node->side] == node; };
     while (gap.size() > 2 &&
            std::all_of(gap.begin(), gap.end(), isThere)) { // an edge may have been removed with another gap
@@ -444,13 +462,66 @@ static void closeGap(Gap &gap)
 
 static void closeGaps(csg_face *faces)
 {
-    std::vector<Gap> gaps = findGaps(faces);
+    std::vector<Gap> gaps = findGaps(faces, 12);
     if (gaps.empty())
         return;
     for (Gap &gap : gaps)
         closeGap(gap);
     resolveAll(faces);
     joinOpenSides(faces);
+}
+
+// Whether the gap is narrow, or a small, flat face would fit into it. Larger gaps may be those of a lost part, and stay
+static bool canBeFilled(const Gap &gap)
+{
+    constexpr double narrow = 0.02, largest = 4, mostBent = 0.02;
+    VN_Dvector normal = {0, 0, 0};
+    const VN_Dvector origin = vn_placeOf(vn_startOf(gap[0]));
+    double around = 0;
+    for (const edge_list *node : gap) {
+        const VN_Dvector from = vn_placeOf(vn_startOf(node)) - origin,
+                         to = vn_placeOf(vn_endOf(node)) - origin;
+        normal += cross(from, to);
+        around += length(to - from);
+    }
+    return length(normal) < narrow * around ||
+           std::all_of(gap.begin(), gap.end(), [&](const edge_list *node) {
+               const VN_Dvector way = vn_placeOf(vn_startOf(node)) - origin;
+               return length(way) < largest && std::fabs(dot(normal, way)) <= mostBent * length(normal);
+           });
+}
+
+// The new face looks like its neighbour at the longest edge.
+static void fillGap(csg_face *&faces, const Gap &gap)
+{
+    const edge_list *longest =
+        *std::max_element(gap.begin(), gap.end(),
+                          [](const edge_list *a, const edge_list *b) { return lengthOf(a) < lengthOf(b); });
+    csg_face *face = vn_createBoolFace(longest->edge->face[longest->side]);
+    edge_list *last = nullptr;
+    for (size_t i = gap.size(); i-- > 0;) {
+        edge_list *node = vn_createEdgeNode(gap[i]->edge, 1 - gap[i]->side);
+        vn_setEdgeFace(node, face);
+        vn_cornerAtStart(node) = vn_cornerAtEnd(gap[i]);
+        vn_cornerAtEnd(node) = vn_cornerAtStart(gap[i]);
+        if (last) {
+            node->prev = last;
+            node->next = last->next;
+            last->next->prev = node;
+            last->next = node;
+        }
+        last = node;
+    }
+    face->contours = vn_createContour(last);
+    vn_pushFace(faces, face);
+}
+
+// Where both surfaces nearly coincide, a piece may be missing from both. The edges of its neighbours show its outline.
+static void fillGaps(csg_face *&faces)
+{
+    for (const Gap &gap : findGaps(faces, SIZE_MAX))
+        if (canBeFilled(gap))
+            fillGap(faces, gap);
 }
 
 void vn_cleanUpEdges(csg_face **faces)
@@ -487,4 +558,8 @@ void vn_cleanUpEdges(csg_face **faces)
         }
     }
     resolveAll(*faces);
+    if (vn_bool.cutHasGaps) {
+        vn_closeSeams(*faces);
+        fillGaps(*faces);
+    }
 }

@@ -27,29 +27,51 @@ class SolidTest
 
     bool holds(const double (&at)[3]) const
     {
-        if (isOpen)
-            return isBehindNearest(at);
-        int crossings = isInverted ? 1 : 0;
-        boxes.eachMeeting({{at[0], at[1], at[2]}, {INFINITY, at[1], at[2]}}, [&](int32_t number) {
-            const csg_face *face = faces[size_t(number)];
-            if (face->plane[0] == 0 || vn_distance(face->plane, at) * face->plane[0] > 0)
-                return;
-            bool isHit = false;
-            for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
-                vn_eachNode(contour->edges, [&](const edge_list *node) {
-                    // uses the direction of the edge, so that the faces on both sides get the same result
-                    const double(&a)[3] = node->edge->vertex[0]->at, (&b)[3] = node->edge->vertex[1]->at;
-                    if ((a[1] > at[1]) != (b[1] > at[1]) &&
-                        at[2] < a[2] + (at[1] - a[1]) / (b[1] - a[1]) * (b[2] - a[2]))
-                        isHit = !isHit;
-                });
-            if (isHit)
-                crossings += face->plane[0] > 0 ? 1 : -1;
-        });
-        return crossings > 0;
+        return isOpen ? isBehindNearest(at) : crossings(at, 0, -1) > 0;
+    }
+
+    // Whether the face lies between the inside and the outside. If the surface crosses itself, parts of it don't
+    bool separates(int32_t number) const
+    {
+        const csg_face *face = faces[size_t(number)];
+        int axis = 0;
+        for (int k : {1, 2})
+            if (std::fabs(face->plane[k]) > std::fabs(face->plane[axis]))
+                axis = k;
+        double at[3];
+        vn_pointInside(face, at);
+        return vn_areaOf(face) > 0 && crossings(at, axis, number) == (face->plane[axis] > 0 ? 0 : 1);
     }
 
   private:
+    // How often a ray along an axis leaves the solid, minus how often it enters it. `from`: number of the face where it
+    // starts, or -1
+    int crossings(const double (&at)[3], int axis, int32_t from) const
+    {
+        const int x = axis, y = (axis + 1) % 3, z = (axis + 2) % 3;
+        int count = isInverted ? 1 : 0;
+        vn_BoolBox ray = {{at[0], at[1], at[2]}, {at[0], at[1], at[2]}};
+        (&ray.high.x)[x] = INFINITY;
+        boxes.eachMeeting(ray, [&](int32_t number) {
+            const csg_face *face = faces[size_t(number)];
+            const double ahead = -vn_distance(face->plane, at) * face->plane[x];
+            // Faces that coincide lie in the order of their numbers.
+            const bool isLevel = from >= 0 && std::fabs(ahead) < 1e-9;
+            if (number == from || (face->bbMin[x] <= at[x] && !(isLevel ? number > from : ahead > 0)))
+                return;
+            // Counts by the direction of edges, so that the faces on both sides get the same result. The ray may run in
+            // the plane of a face, whose normal then doesn't tell in which direction the ray crosses it
+            for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
+                vn_eachNode(contour->edges, [&](const edge_list *node) {
+                    const double(&a)[3] = node->edge->vertex[0]->at, (&b)[3] = node->edge->vertex[1]->at;
+                    if ((a[y] > at[y]) != (b[y] > at[y]) &&
+                        at[z] < a[z] + (at[y] - a[y]) / (b[y] - a[y]) * (b[z] - a[z]))
+                        count += vn_startOf(node)->at[y] > at[y] ? 1 : -1;
+                });
+        });
+        return count;
+    }
+
     // The inside of an open surface is the space behind it.
     bool isBehindNearest(const double (&at)[3]) const
     {
@@ -405,6 +427,28 @@ class SolidCombiner
     csg_face *seen = nullptr; // the last dropped face that spread() has handled
     std::unique_ptr<SolidTest> tests[2];
 };
+
+csg_face *vn_outerFaces(csg_face *faces)
+{
+    std::vector<const csg_face *> all;
+    std::vector<csg_face *> inner;
+    for (const csg_face *face = faces; face; face = face->next)
+        all.push_back(face);
+    const SolidTest test(all);
+    int32_t number = 0;
+    for (csg_face *face = faces, *next; face; face = next) {
+        vn_leaveIfGivenUp();
+        next = face->next;
+        if (!test.separates(number++)) {
+            vn_takeFace(faces, face);
+            inner.push_back(face);
+        }
+    }
+    for (csg_face *face : inner)
+        vn_discardFace(face);
+    vn_closeSeams(faces);
+    return faces;
+}
 
 csg_face *vn_combineSolids(csg_face *first, csg_face *second)
 {

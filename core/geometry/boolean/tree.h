@@ -288,8 +288,15 @@ bsp_tree *vn_resolveFaces(bsp_tree *tree,
 
 // ---- Solids
 
+// Whether a surface made by vn_generateFaceList is open, or has polygons that run in different directions
+bool vn_hasBorders(const csg_face *faces);
 void vn_complementFaces(csg_face *faces);  // turns a solid inside out
 csg_face *vn_uniteBodies(csg_face *faces); // unites the bodies of one mesh; no face lies inside then
+
+// Where the surface of a closed solid crosses itself, cuts off the parts that don't separate the inside from the
+// outside. Returns false if it doesn't cross itself
+bool vn_uncross(csg_face *&faces);
+csg_face *vn_outerFaces(csg_face *faces); // drops all such parts; no face may cross another one
 
 // Returns the union or the intersection of two solids, depending on vn_bool.keepsOutside. Takes both lists
 csg_face *vn_combineSolids(csg_face *first, csg_face *second);

@@ -1,0 +1,95 @@
+// Makes a solid whose surface crosses itself a proper one: a pipe in a narrow bend, or a vault whose curves were joined
+// a little past their common point.
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "core/geometry/boolean/boxes.h"
+#include "core/geometry/boolean/tree.h"
+#include "core/system/long_work.h"
+#include "core/system/vector_operators.h"
+
+// More faces than this would be split into too many pieces.
+static constexpr size_t mostFaces = 2000;
+
+static constexpr double onPlane = 5e-5;
+
+struct Stretch {
+    double from = INFINITY, to = -INFINITY;
+};
+
+// The stretch of the line in which `plane` cuts the face, or an empty one
+static Stretch stretchOn(const VN_Dvector &line, const csg_face *face, const double (&plane)[4])
+{
+    Stretch stretch;
+    double lowest = 0, highest = 0;
+    vn_eachNode(face->contours->edges, [&](const edge_list *node) {
+        const double a = vn_distance(plane, vn_startOf(node)->at), b = vn_distance(plane, vn_endOf(node)->at);
+        lowest = std::min(lowest, a);
+        highest = std::max(highest, a);
+        if ((a > 0) == (b > 0))
+            return;
+        const VN_Dvector from = vn_placeOf(vn_startOf(node)), to = vn_placeOf(vn_endOf(node));
+        const double at = dot(line, from + (to - from) * (a / (a - b)));
+        stretch = {std::min(stretch.from, at), std::max(stretch.to, at)};
+    });
+    return lowest < -onPlane && highest > onPlane ? stretch : Stretch{};
+}
+
+static bool areCrossing(const csg_face *a, const csg_face *b)
+{
+    const VN_Dvector line = cross(VN_Dvector{a->plane[0], a->plane[1], a->plane[2]},
+                                  VN_Dvector{b->plane[0], b->plane[1], b->plane[2]});
+    const Stretch first = stretchOn(line, a, b->plane), second = stretchOn(line, b, a->plane);
+    return std::min(first.to, second.to) - std::max(first.from, second.from) > vn_cutDistance * length(line);
+}
+
+// Returns the faces that cross others, and their neighbours
+static std::vector<csg_face *> findCrossing(csg_face *faces)
+{
+    std::vector<csg_face *> all, found;
+    std::vector<vn_BoolBox> places;
+    for (csg_face *face = faces; face; face = face->next) {
+        face->status = VN_UNCLASSIFIED;
+        all.push_back(face);
+        places.push_back(vn_boxOf(face));
+    }
+    const auto add = [&](csg_face *face) {
+        if (face && face->status == VN_UNCLASSIFIED) {
+            face->status = VN_KEPT;
+            found.push_back(face);
+        }
+    };
+    const vn_BoolBoxes boxes(places);
+    for (size_t i = 0; i < all.size(); ++i) {
+        vn_leaveIfGivenUp();
+        boxes.eachMeeting(places[i], [&](int32_t number) {
+            csg_face *other = all[size_t(number)];
+            if (size_t(number) > i && areCrossing(all[i], other)) {
+                add(all[i]);
+                add(other);
+            }
+        });
+    }
+    for (size_t i = 0, count = found.size(); i < count; ++i)
+        vn_eachNode(found[i], [&](const edge_list *node) { add(node->edge->face[1 - node->side]); });
+    return found;
+}
+
+bool vn_uncross(csg_face *&faces)
+{
+    vn_closeSeams(faces);
+    const std::vector<csg_face *> crossing = findCrossing(faces);
+    if (crossing.empty() || crossing.size() > mostFaces)
+        return false;
+    VN_FaceGroup group = {};
+    for (csg_face *face : crossing) {
+        vn_takeFace(faces, face);
+        vn_pushFace(group.faces, face);
+    }
+    csg_face *pieces, *last;
+    vn_getResultingFaces(vn_buildBsp(nullptr, &group, VN_UNCLASSIFIED), &pieces, &last);
+    faces = vn_outerFaces(vn_joinLists(pieces, faces));
+    return true;
+}
