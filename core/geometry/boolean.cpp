@@ -125,7 +125,7 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
                                                {.coarseness = 4, .isDelaunay = true},
                                                {.coarseness = 2, .isDelaunay = true},
                                                {.coarseness = 8, .isDelaunay = true},
-                                               {.isDelaunay = true, .uncrosses = true, .isLast = true}};
+                                               {.isDelaunay = true, .isLast = true}};
         const double size =
             std::max(vn_farthestVertex(first, nullptr), vn_farthestVertex(second, setup->matrix));
         for (const Attempt &attempt : attempts)

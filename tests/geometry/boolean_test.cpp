@@ -398,6 +398,17 @@ TEST(Boolean, ASolidThatCrossesItselfCutsNoMoreThanItsSize)
     }
 }
 
+// Nearly half of the surface lies inside the solid. Where no attempt closes the result, its gaps must stay few.
+TEST(Boolean, ARingTooThickForItsHoleIsCut)
+{
+    const MeshPtr ring(VN_meshTorus(1, 0.7f, 12, 24)), half(VN_meshCube({3, 3, 3}, {0, -1.5f, -1.5f}));
+    for (const int operation : {VN_BOOLEAN_INTERSECTION, VN_BOOLEAN_DIFFERENCE}) {
+        const Result result = compute(operation, ring.get(), half.get());
+        EXPECT_LT(openEdges(result.mesh.get()), 30) << operation;
+        EXPECT_NEAR(volumeOf(result.mesh.get()), volumeOf(ring.get()) / 2, 0.1) << operation;
+    }
+}
+
 // The curves of the outline were joined a little past their common point, so it has two loops too small to be seen.
 TEST(Boolean, AVaultIsHalvedExactlyAtItsRidge)
 {

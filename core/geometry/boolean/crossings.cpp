@@ -11,7 +11,7 @@
 #include "core/system/vector_operators.h"
 
 // More faces than this would be split into too many pieces.
-static constexpr size_t mostFaces = 2000;
+static constexpr size_t mostFaces = 300;
 
 static constexpr double onPlane = 5e-5;
 
