@@ -318,6 +318,17 @@ TEST_F(ForeignPictures, HaveTheirPackets)
     }
 }
 
+TEST_F(ForeignPictures, OfSgiMayHaveMoreChannels)
+{
+    std::string bytes("\x01\xDA\0\1\0\3\0\1\0\1\0\5", 12); // one pixel with five channels
+    bytes.resize(512);
+    write("deep.sgi", bytes + "abcde");
+    Owned picture;
+    ASSERT_EQ(1, VN_pictureReadSgi(path("deep").c_str(), &picture));
+    EXPECT_EQ("abc", picture.colours());
+    EXPECT_FALSE(picture.alpha);
+}
+
 TEST_F(ForeignPictures, MayHaveOneBitOfAlpha)
 {
     const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\2\0\1\0\x10\x21", 18);

@@ -88,7 +88,8 @@ static bool decode(ByteReader &in, VN_Picture *picture)
     uint8_t *const colours[] = {picture->red, picture->green, picture->blue, picture->alpha};
     uint8_t *const greys[] = {picture->red, picture->alpha};
     uint8_t *const *const planes = channels < 3 ? greys : colours;
-    for (int channel = 0; channel < std::min(channels, 4); ++channel)
+    const int used = channels > 4 ? 3 : channels; // of five or more channels, the fourth may be anything
+    for (int channel = 0; channel < used; ++channel)
         for (int y = 0; y < height && !in.ended; ++y) {
             uint8_t *const row = planes[channel] + int64_t{height - 1 - y} * width;
             const size_t index = size_t(channel) * height + y;
