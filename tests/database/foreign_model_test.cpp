@@ -92,6 +92,29 @@ TEST_F(ForeignModels, HaveCommentsTabsAndLinesThatGoOn)
     EXPECT_EQ(7, mesh(model)->vertices[2].position.z);
 }
 
+// On old Macintosh computers, lines ended with a carriage return alone. Comments end there, too.
+TEST_F(ForeignModels, MayComeFromAnOldMacintosh)
+{
+    write("some.mtl", "# colours\rnewmtl red\rKd 1 0 0\r");
+    const struct {
+        VN_ModelFile kind;
+        const char *name;
+        std::string text;
+    } files[] = {
+        {VN_MODEL_FILE_WAVEFRONT, "thing.obj",
+         "# a square\nmtllib some.mtl\n" + corners + "usemtl red\nf 1 2 3 4\n"},
+        {VN_MODEL_FILE_VERTIGO, "thing.pol", "vertices (0 0 0) (1 0 0) (1 1 0)\n# Face 0:\nface 1 2 3\n"},
+        {VN_MODEL_FILE_MOVIE, "thing.mov", "1 3 1\n1 1\n0 0 0 1 0 0 1 1 0\n1 2 -3\n"}};
+    for (auto [kind, name, text] : files) {
+        std::ranges::replace(text, '\n', '\r');
+        vn_foreignModelDispose(&model);
+        model = vn_foreignModelRead(write(name, text).c_str(), kind);
+        ASSERT_TRUE(model) << name;
+        EXPECT_EQ(1, mesh(model)->nbPolygons) << name;
+        EXPECT_EQ(kind == VN_MODEL_FILE_WAVEFRONT, model->nbMtrl == 1) << name;
+    }
+}
+
 // Two squares at an angle of 20 degrees stay flat if their normals differ enough
 TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
 {

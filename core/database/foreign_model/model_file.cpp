@@ -3,6 +3,7 @@
 #include <strings.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <iterator>
 
 #include "core/system/latin.h"
@@ -36,15 +37,24 @@ std::string vn_withModelSuffix(const std::string &path, VN_ModelFile kind)
     return endsWith(path, suffixes[kind]) ? path : path + suffixes[kind];
 }
 
+bool vn_readLines(const std::string &path, std::string *text)
+{
+    if (!vn_readFile(path, text))
+        return false;
+    if (text->find('\n') == text->npos)
+        std::ranges::replace(*text, '\r', '\n');
+    return true;
+}
+
 bool vn_readModelFile(const std::string &path, VN_ModelFile kind, std::string *text)
 {
     const std::string file = VN_diskPath(vn_withModelSuffix(path, kind));
     if (access(file.c_str(), F_OK) == 0)
-        return vn_readFile(file, text);
+        return vn_readLines(file, text);
 
     std::string capitals = suffixes[kind];
     for (char &letter : capitals)
         letter = char(toupper(letter));
 
-    return vn_readFile(VN_diskPath(vn_withoutModelSuffix(path, kind) + capitals), text);
+    return vn_readLines(VN_diskPath(vn_withoutModelSuffix(path, kind) + capitals), text);
 }

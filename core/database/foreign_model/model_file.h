@@ -11,6 +11,10 @@ std::string vn_withoutModelSuffix(const std::string &path, VN_ModelFile kind);
 std::string vn_withModelSuffix(const std::string &path,
                                VN_ModelFile kind); // adds the suffix in small letters, unless it has one
 
+// Reads a text file. On old Macintosh computers, lines ended with a carriage return; they get a line feed instead.
+// False: failed, see errno
+bool vn_readLines(const std::string &path, std::string *text);
+
 // Reads the file with this name, which may lack the suffix. False: failed, see errno
 bool vn_readModelFile(const std::string &path, VN_ModelFile kind, std::string *text);
 

@@ -19,7 +19,6 @@
 #include "core/system/latin.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
-#include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
 
@@ -511,7 +510,7 @@ static bool findLibrary(const std::string &folder, std::string_view name, std::s
 {
     *path = VN_diskPath(folder + std::string(name));
     const size_t slash = name.rfind('\\');
-    return vn_readFile(*path, text) ||
+    return vn_readLines(*path, text) ||
            (slash != name.npos && findLibrary(folder, name.substr(slash + 1), path, text));
 }
 
@@ -645,7 +644,7 @@ bool readWavefrontFile(const std::string &path, WavefrontFile *file)
 
     Reader reader(text, path.substr(0, path.rfind('/') + 1), file);
     if (const char *usual = getenv("WF_MTL_LIB")) {
-        if (vn_readFile(usual, &libraryText))
+        if (vn_readLines(usual, &libraryText))
             readLibrary(libraryText, usual, &reader.library);
         else
             vn_printMessage(VN_SEVERITY_ERROR, "Cannot open default material file: %s.", usual);
