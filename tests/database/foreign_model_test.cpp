@@ -534,6 +534,24 @@ TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)
     EXPECT_EQ(0, vn_objectWriteWavefront(model, (folder + "/nowhere/written").c_str()));
 }
 
+// A jeweller's part in metres has details of some micrometres.
+TEST_F(ForeignModels, KeepTheirShapeHoweverSmallTheyAre)
+{
+    for (const VN_ModelFile kind : {VN_MODEL_FILE_WAVEFRONT, VN_MODEL_FILE_VERTIGO})
+        for (const float size : {1e-3f, 1e-5f, 1e-9f}) {
+            ASSERT_TRUE(read("v 0 0 0\nv 1 0 0\nv 0.123456 1 0\nf 1 2 3\n"));
+            model->gmat[0][0] = model->gmat[1][1] = size;
+            const std::string path = folder + "/small";
+            ASSERT_EQ(1, kind == VN_MODEL_FILE_VERTIGO
+                             ? vn_writeVertigoModel(model, mesh(model), path.c_str())
+                             : vn_objectWriteWavefront(model, path.c_str()));
+            vn_foreignModelDispose(&model);
+            model = vn_foreignModelRead(path.c_str(), kind);
+            ASSERT_TRUE(model);
+            EXPECT_NEAR(0.123456, mesh(model)->vertices[2].position.x / size, 1e-5) << kind << " " << size;
+        }
+}
+
 TEST_F(ForeignModels, OfGlassAreWrittenAsGlass)
 {
     write("some.mtl", "newmtl pane\nnewmtl frame\n");

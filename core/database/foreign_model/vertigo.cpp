@@ -136,11 +136,14 @@ int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
     FILE *file = target.file();
     if (file) {
         const PlainNumbers plain;
+        const int decimals =
+            vn_decimals(model, mesh->nbVertices, [&](int i) { return mesh->vertices[i].position; });
         fputs("object polygon\n    vertices", file);
         for (int i = 0; i < mesh->nbVertices; ++i) {
             vn_leaveIfGivenUp();
             const VN_Dvector place = vn_worldPlace(model, mesh->vertices[i].position);
-            fprintf(file, " (%f %f %f)%s", place.x, place.y, place.z, i % 2 ? "\n        " : "");
+            fprintf(file, " (%.*f %.*f %.*f)%s", decimals, place.x, decimals, place.y, decimals, place.z,
+                    i % 2 ? "\n        " : "");
         }
         fputs("\n", file);
         const bool mirrored = vn_isMirrored(model);

@@ -40,15 +40,14 @@ WavefrontWriter::~WavefrontWriter() = default;
 
 // --- text
 
-// Writes six decimals, which is precise enough for coordinates of scenes.
-static void append(std::string &text, std::initializer_list<double> values)
+static void append(std::string &text, std::initializer_list<double> values, int decimals = 6)
 {
     char digits[384]; // large enough for any number
     for (const double value : values) {
         text += ' ';
         const double written = std::isfinite(value) ? value : 0;
         text.append(digits,
-                    std::to_chars(digits, std::end(digits), written, std::chars_format::fixed, 6).ptr);
+                    std::to_chars(digits, std::end(digits), written, std::chars_format::fixed, decimals).ptr);
     }
 }
 
@@ -82,12 +81,17 @@ void WavefrontWriter::continueLine(int corner)
         statements += " \\\n";
 }
 
-void WavefrontWriter::vertex(const __VN_Model *model, const VN_Vector &place)
+void WavefrontWriter::vertices(const __VN_Model *model, int number,
+                               const std::function<VN_Vector(int)> &point)
 {
-    const VN_Dvector world = vn_worldPlace(model, place);
-    statements += "v";
-    append(statements, {world.x, world.y, world.z});
-    statements += "\n";
+    const int decimals = vn_decimals(model, number, point);
+    for (int i = 0; i < number; ++i) {
+        const VN_Dvector world = vn_worldPlace(model, point(i));
+        statements += "v";
+        append(statements, {world.x, world.y, world.z}, decimals);
+        statements += "\n";
+    }
+    count("vertices\n", number);
 }
 
 void WavefrontWriter::group(const __VN_Model *model)
@@ -308,9 +312,7 @@ void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const 
 
 void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
 {
-    for (int i = 0; i < mesh->nbVertices; ++i)
-        vertex(model, mesh->vertices[i].position);
-    count("vertices\n", mesh->nbVertices);
+    vertices(model, mesh->nbVertices, [&](int i) { return mesh->vertices[i].position; });
     const std::vector<int> normalOf = normals(model, mesh), placeOf = texturePlaces(mesh);
     group(model);
     faces(model, mesh, placeOf, normalOf);
@@ -332,9 +334,9 @@ void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
 void WavefrontWriter::patch(const __VN_Model *model, const VN_Patch *patch)
 {
     const int rows = patch->uNbPoints, columns = patch->vNbPoints;
-    for (int i = 0; i < rows * columns; ++i)
-        vertex(model, {patch->points[i].x, patch->points[i].y, patch->points[i].z});
-    count("vertices\n", rows * columns);
+    vertices(model, rows * columns, [&](int i) {
+        return VN_Vector{patch->points[i].x, patch->points[i].y, patch->points[i].z};
+    });
     group(model);
     material(model->nbMtrl ? model->mtrl[0] : nullptr);
     statements += "res 4 4\n";
@@ -359,9 +361,7 @@ void WavefrontWriter::patch(const __VN_Model *model, const VN_Patch *patch)
 
 void WavefrontWriter::curve(const __VN_Model *model, const VN_Spline *spline)
 {
-    for (int i = 0; i < spline->nbKey; ++i)
-        vertex(model, spline->keys[i].position);
-    count("vertices\n", spline->nbKey);
+    vertices(model, spline->nbKey, [&](int i) { return spline->keys[i].position; });
     group(model);
     statements += spline->type == VN_SPLINETYPE_CARDINAL ? "cdc" : "l";
     const int again = spline->closed ? std::min(3, spline->nbKey) : 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -43,7 +44,7 @@ class WavefrontWriter
   private:
     bool addOwn(__VN_Model *model, const WavefrontOptions &options);
     bool addInstance(__VN_Model *instance, const WavefrontOptions &options);
-    void vertex(const __VN_Model *model, const VN_Vector &place);
+    void vertices(const __VN_Model *model, int number, const std::function<VN_Vector(int)> &point);
     void count(const char *what, int number);
     void continueLine(int corner);
     void group(const __VN_Model *model);

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/model/model.h"
 #include "core/system/matrix.h"
 #include "core/system/vector.h"
@@ -25,4 +28,19 @@ inline VN_Dvector vn_worldPlace(const __VN_Model *model, const VN_Vector &point)
     };
 
     return {along(0), along(1), along(2)};
+}
+
+// How many decimals the world coordinates of a model need in a text. Six are precise enough for most models; those
+// under a tenth of a unit get more, so that they keep their shape. point(i) returns each of the model's points.
+template <class Point>
+int vn_decimals(const __VN_Model *model, int count, const Point &point)
+{
+    double size = 0;
+    const VN_Dvector first = count > 0 ? vn_worldPlace(model, point(0)) : VN_Dvector{};
+    for (int i = 1; i < count; ++i) {
+        const VN_Dvector place = vn_worldPlace(model, point(i));
+        size = std::max(
+            {size, std::fabs(place.x - first.x), std::fabs(place.y - first.y), std::fabs(place.z - first.z)});
+    }
+    return size > 0 && size < 1 ? 6 - int(std::log10(size)) : 6;
 }
