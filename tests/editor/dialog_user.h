@@ -30,9 +30,11 @@ class DialogUser
         int button = gl::LEFTMOUSE;
         int byX = 0, byY = 0; // moves the pointer before the button is released
         int above = 0;        // clicks this far above the middle of the item
+        bool isAdded = false; // Shift is held, so other rows stay selected
     };
     static Action dragged(int item, int byX, int byY) { return {item, -1, "", 0, gl::LEFTMOUSE, byX, byY}; }
     static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
+    static Action added(int item, int row) { return {.item = item, .row = row, .isAdded = true}; }
     std::deque<std::deque<Action>> dialogs; // a row of actions for each dialog that opens
     std::deque<int> answers;                // buttons pressed in questions, from 0
     bool stays = false;                     // reads messages, too, after the last action
@@ -157,10 +159,14 @@ class DialogUser
                 steps.push_back(gl::type(character));
         }
         const VN_Scroll &item = dialog.items[action.item - 1];
+        if (action.isAdded)
+            steps.push_back(gl::press(gl::LEFTSHIFTKEY));
         if (const auto *list = vn_dataOf<VN_TextView>(&item))
             click(steps, item.x1 + 30, item.y2 - 10 - 20 * (action.row - list->topRow));
         else
             click(steps, (item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2 + action.above, action.button);
+        if (action.isAdded)
+            steps.push_back(gl::release(gl::LEFTSHIFTKEY));
         if (action.byX || action.byY)
             steps.insert(steps.end() - 1, gl::pointer((item.x1 + item.x2) / 2 + action.byX,
                                                       (item.y1 + item.y2) / 2 + action.byY));

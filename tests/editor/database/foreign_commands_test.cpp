@@ -89,9 +89,9 @@ TEST_F(ForeignModelCommands, ImportAllPolygonFilesThatAreMarked)
 {
     for (const char *name : {"a.pol", "b.pol"})
         write(name, "vertices (0 0 0) (1 0 0) (0 1 0) face 1 2 3");
-    user.dialogs = {{{NAMES, 2}, {NAMES, 3}, {OK}}};
+    user.dialogs = {{{NAMES, 2}, user.added(NAMES, 3), {OK}}};
     vn_dialogModelReadVertigo();
-    EXPECT_EQ("[b]", shown());
+    EXPECT_EQ("[b] a ", shown());
 }
 
 TEST_F(ForeignModelCommands, ExportWhatInstancesShowWhereTheyAre)
