@@ -13,6 +13,7 @@
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/channel/setup.h"
+#include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -22,6 +23,9 @@
 #include "core/database/reldict.h"
 #include "core/database/saved_state.h"
 #include "core/database/settings.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
@@ -98,6 +102,20 @@ static std::vector<vn_ChnRef> inputsOf(const channel_item_strct &connection)
     return read;
 }
 
+// Undo finds changed placements by itself, but not all other values, such as whether an object is hidden. A camera or
+// spot is hidden together with its interest.
+static void saveHistory(const VN_ExpArgNode &parameter, __VN_Elem *elem)
+{
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+        if (node->data == elem->data)
+            vn_grafnodeSaveHistoryDisplay(node);
+    const VN_ElemIdentity identity = {parameter.chapter, elem->index, -1, elem};
+    VN_AttGrpIndex attribute;
+    if (VN_fcvGetRelGrpFromType(parameter.fcvType) != VN_RELGR_TRANSFO &&
+        VN_attdictGetGrpIndexFromFcurve(&VN_ATD, parameter.fcvType, &attribute))
+        VN_sprdSaveHistory(&identity, &attribute);
+}
+
 void LiveConnections::install(const channel_item_strct &connection)
 {
     vn_ChnFormula formula(connection.formula);
@@ -123,8 +141,10 @@ void LiveConnections::install(const channel_item_strct &connection)
     Live &live = connections.emplace_back(
         Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, false,
              0, inputsOf(connection), std::vector<std::vector<Sample>>(passes)});
-    if (live.parameter)
+    if (live.parameter) {
         valueOf(elem, *live.parameter, false, &live.startValue);
+        saveHistory(*live.parameter, elem);
+    }
 }
 
 bool LiveConnections::start()

@@ -313,7 +313,7 @@ class LightSettings : public Settings<light>
     std::optional<Sun> sun;
 };
 
-// A value that was typed into the spreadsheet
+// A value that was typed into the spreadsheet or came from a device
 class TypedValue : public State
 {
   public:
@@ -336,6 +336,12 @@ class TypedValue : public State
         return true;
     }
 
+    bool isIdle() const override
+    {
+        TypedValue now(elem, index);
+        return !isOfBranch() && now.read() && now.turns == turns && now.has(value, text);
+    }
+
     bool exchange(Changes &changes) override
     {
         VN_AttributeValue former = value;
@@ -344,9 +350,7 @@ class TypedValue : public State
         changes.values = true;
         if (!read())
             return true;
-        const bool isThere = former.type == VN_TYP_STRING
-                                 ? formerText == text
-                                 : memcmp(&former.value, &value.value, sizeof value.value) == 0;
+        const bool isThere = has(former, formerText);
         if (former.type == VN_TYP_STRING)
             former.value.s = formerText.c_str();
         // Another state of the step may have restored the value already. Setting it again would also change models that
@@ -359,6 +363,12 @@ class TypedValue : public State
     }
 
   private:
+    bool has(const VN_AttributeValue &other, const std::string &otherText) const
+    {
+        return other.type == VN_TYP_STRING ? otherText == text
+                                           : memcmp(&other.value, &value.value, sizeof value.value) == 0;
+    }
+
     __VN_Model *model() const
     {
         const __VN_Elem *found = elem.chapter == VN_cid.id[VN_CHAP_MODELS]

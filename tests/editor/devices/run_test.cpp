@@ -323,6 +323,29 @@ TEST_F(ChannelRunTest, ALiveRunIsUndoneBesideAnAnimatedCoordinate)
     VN_historyDispose();
 }
 
+TEST_F(ChannelRunTest, UndoShowsAgainWhatADeviceHid)
+{
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("ball.nvisib = CHN dial.a"));
+    VN_historySetActive(1);
+    for (const bool hides : {true, false}) {
+        vn_historyBeginCommand("Record");
+        {
+            LiveConnections live(*vn_vantChn);
+            ASSERT_TRUE(live.start());
+            live.evaluate(1);
+            live.setKeys(1);
+            if (hides)
+                live.keep();
+        }
+        vn_historyEndCommand();
+        EXPECT_EQ(hides ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE, nodeOf(ball)->display);
+        EXPECT_EQ(hides, VN_historyUndoRedo(0) == 1) << "a run that keeps nothing is no step";
+        EXPECT_EQ(VN_SHOW_VISIBLE, nodeOf(ball)->display);
+    }
+    VN_historyDispose();
+}
+
 // A step takes a third of a second here, while the device measures each millisecond.
 TEST_F(ChannelRunTest, RefinesWithWhatTheDeviceMeasuredBetweenTheSteps)
 {
