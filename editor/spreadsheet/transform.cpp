@@ -191,6 +191,14 @@ static int depthOf(const __VN_Model *model)
     return depth;
 }
 
+// A direction constraint turns the model, but leaves it these two angles of its own.
+static void turnUnderConstraint(__VN_Model *model, const vn_SprdTransform &wanted)
+{
+    for (int i = 0; i < 2; ++i)
+        if (wanted.typed[i])
+            model->pathParam[i] = wanted.values.*axes[i] + (wanted.adds ? model->pathParam[i] : 0);
+}
+
 // Returns the values to set for a model. Components that weren't typed get a value that changes nothing.
 static VN_Vector valuesFor(__VN_Model *model, int kind, const vn_SprdTransform &wanted)
 {
@@ -222,6 +230,8 @@ void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const v
         if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
             VN_modelSaveHistoryTransform(node, !wanted.node, wanted.centre, VN_TRSFTARGET_MODEL);
         transform(kind, model, wanted, &values[i], mode);
+        if (kind == VN_ATTR_MODEL_ROTATION)
+            turnUnderConstraint(model, wanted);
     }
     if (opened)
         VN_historyCloseCluster();

@@ -14,6 +14,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/spreadsheet/parentheses.h"
 #include "core/database/spreadsheet/query.h"
+#include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/model/history.h"
@@ -367,6 +368,26 @@ TEST_F(Spreadsheet, AFatherAndHisSonBothGetTheTypedValue)
                          size == 2 ? std::vector{father, son} : std::vector{son, father}, wanted);
         EXPECT_FLOAT_EQ(father->scal.x, size);
         EXPECT_FLOAT_EQ(son->scal.x, size);
+    }
+}
+
+// As if the angle were typed into the control panel
+TEST_F(Spreadsheet, AModelThatLooksAtAnotherStillRolls)
+{
+    __VN_Model *camera = newModel("camera"), *star = newModel("star");
+    for (__VN_Model *model : {camera, star})
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    const VN_Vector above = {0, 5, 0};
+    VN_modelSetTranslation(star, &above, VN_SELECT_NODE, 0);
+    VN_itemSetConstraint(camera, VN_GRAF_MODEL, star, VN_GRAF_MODEL, VN_REL_DIRECTION_CONSTRAINT);
+    vn_SprdTransform wanted;
+    wanted.values.x = 0.5f;
+    wanted.typed = {true, false, false};
+    for (const float roll : {0.5f, 1.0f}) {
+        vn_sprdTransform(VN_ATTR_MODEL_ROTATION, {camera}, wanted);
+        VN_sceneUpdateItems(0, 1, nullptr, 0);
+        EXPECT_LT(length(camera->vrot - VN_Vector{roll, 0, float(M_PI / 2)}), 1e-5f);
+        wanted.adds = true;
     }
 }
 
