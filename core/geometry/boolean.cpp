@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <new>
+#include <optional>
 
 #include "core/geometry/boolean.h"
 #include "core/geometry/boolean/tree.h"
@@ -81,7 +82,10 @@ static bool compute(const VN_BoolSetup &setup, const Attempt &attempt, double si
         return false;
 
     if (setup.resultMode == VN_BOOLEAN_ONE_MESH) {
-        // Polygons that overlap may share all edges, but can't be linked.
+        // Polygons that overlap may share all edges, but can't be linked. The user is told so only of the final result.
+        std::optional<vn_FaultsUntold> untold;
+        if (mustClose && !attempt.isLast)
+            untold.emplace();
         const bool isLinked = vn_buildMesh(result, faces, first) || !*result;
         isSound &= isLinked || !mustClose;
         if (!isSound && !attempt.isLast)

@@ -513,6 +513,22 @@ static MeshPtr gather(const VN_Mesh &part, const std::vector<VN_Vector> &where)
     return whole;
 }
 
+// Eight touching cubes whose polygons share no edges don't become one solid, so several attempts are made.
+TEST(Boolean, AFaultOfTheResultIsToldOnce)
+{
+    const MeshPtr cube(VN_meshCube({1, 1, 1}, {0, 0, 0})),
+        cutter(VN_meshCube({0.4f, 0.4f, 0.4f}, {-0.3f, -0.3f, -0.3f})),
+        block = gather(
+            *cube, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {0, 0, 1}, {1, 0, 1}, {0, 1, 1}, {1, 1, 1}});
+    vn_meshUnlink(block.get());
+    testing::internal::CaptureStderr();
+    const Result result = compute(VN_BOOLEAN_DIFFERENCE, block.get(), cutter.get());
+    const std::string told = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(result.answer, 1);
+    EXPECT_EQ(told.find("collision"), told.rfind("collision")) << told;
+    EXPECT_NEAR(volumeOf(result.mesh.get()), 8 - 0.064, 1e-4);
+}
+
 // A ray that tests whether one part lies in another runs along the ends of all parts.
 TEST(Boolean, PartsBetweenTwoTiltedPlanesStayApart)
 {
