@@ -221,7 +221,7 @@ struct Known {
 };
 } // namespace
 
-static constexpr int FEW_POLYGONS = 500;
+static constexpr int FEW_POLYGONS = 100;
 static constexpr int OFTEN = 6; // so many searches without boxes take as long as building the boxes
 
 // A checksum of all vertices and normals. *touched: the first vertex at the point, or -1
