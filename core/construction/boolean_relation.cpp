@@ -105,7 +105,7 @@ static void followLooks(__VN_Model *result, const std::vector<vn_Look> &looks, V
         }
         copyLooks(result, looks, data);
     }
-    if (result->nbMtrl != count)
+    if (isOwn || result->nbMtrl != count)
         return;
     for (int i = 0; i < result->nbMtrl; ++i)
         if (const __VN_Material *source = looks[size_t(i)].material)

@@ -224,6 +224,15 @@ TEST_F(AnimatedBoolean, PlainOperandsGiveOnePlainSurface)
     const __VN_Model *mixed = make(VN_BOOLEAN_DIFFERENCE, first, second, VN_BOOLEAN_MATERIAL_RESPECTIVE);
     EXPECT_EQ(mixed->nbMtrl, 2);
     EXPECT_EQ(materialsOf(mixed), std::set({0, 1}));
+
+    // As many materials as the operand gets
+    __VN_Model *ownOne = make(VN_BOOLEAN_DIFFERENCE, second, first, VN_BOOLEAN_MATERIAL_SLAVE);
+    data->materialAnimated = 1;
+    addOwn(ownOne)->diffuse.red = 0.1f;
+    at(0);
+    addOwn(first)->diffuse.red = 0.9f;
+    at(0);
+    EXPECT_EQ(ownOne->mtrl[0]->diffuse.red, 0.1f);
 }
 
 TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
