@@ -10,6 +10,7 @@
 #include <initializer_list>
 #include <optional>
 
+#include "core/anim/expression.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager_messages.h"
@@ -274,6 +275,7 @@ int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char
     if (plm->hierLevel != 0)
         return VN_error(VN_ERR_WRITE_NON_ROOT, "qln_saveAnElement()", path);
 
+    const vn_UsersValues users(dict);
     if (vn_elemdictWriteElement(dict, chapter, plm, path) <= 0)
         return VN_error(VN_ERR_WRITE_ELEMENT, "qln_saveAnElement()", path);
 

@@ -471,6 +471,7 @@ TEST_F(SceneFiles, AModelIsSavedWithoutWhatFormulasAdd)
     const QLN_Elem car = get("car");
     const int plain = makeDatabase("plain"), driven = makeDatabase("driven");
     ASSERT_EQ(0, QLN_elementSave(&plain, &other, &car)) << said();
+    ASSERT_EQ(0, QLN_elementSaveAs(&plain, &other, &car, "alone")) << said();
     qln_inScene(&other, [] {
         VN_Expression *formula = nullptr;
         VN_genCusExprParsingTree("MOD car.etrnx += 3", nullptr, 0, &formula, 1, nullptr);
@@ -479,8 +480,11 @@ TEST_F(SceneFiles, AModelIsSavedWithoutWhatFormulasAdd)
         return 0;
     });
     ASSERT_EQ(0, QLN_elementSave(&driven, &other, &car)) << said();
-    const std::string file = "/MODELS/opening-car.1-0.hrc";
-    EXPECT_TRUE(read("plain" + file) == read("driven" + file));
+    ASSERT_EQ(0, QLN_elementSaveAs(&driven, &other, &car, "alone")) << said();
+    for (const std::string file : {"/MODELS/opening-car.1-0.hrc", "/MODELS/alone.1-0.hrc"}) {
+        EXPECT_TRUE(exists("plain" + file)) << file;
+        EXPECT_TRUE(read("plain" + file) == read("driven" + file)) << file;
+    }
 }
 
 // The formulas and the settings of a scene are files without an object in the scene. Descriptions and pictures are

@@ -7,7 +7,6 @@
 
 #include <string>
 
-#include "core/anim/expression.h"
 #include "core/channel/channel.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
@@ -269,7 +268,6 @@ int dropMark(__VN_Elem *elem, int written)
 // base: path without suffix. -1: elements of this chapter have no files of this kind
 int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *base, const char *full)
 {
-    const vn_UsersValues users(dict);
     void *object = elem->data;
 
     switch (vn_chapterKind(chapter)) {
