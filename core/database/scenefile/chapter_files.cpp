@@ -7,6 +7,7 @@
 
 #include <string>
 
+#include "core/anim/expression.h"
 #include "core/channel/channel.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
@@ -27,6 +28,7 @@
 #include "core/kinematics/particle.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
+#include "core/system/check.h"
 #include "core/system/thread.h"
 
 static const int cameraMagic = 0x5380F636, latticeMagic = 0x5380F638, lightMagic = 0x5380F639;
@@ -268,6 +270,7 @@ int dropMark(__VN_Elem *elem, int written)
 // base: path without suffix. -1: elements of this chapter have no files of this kind
 int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *base, const char *full)
 {
+    VN_CHECK(vn_hasUsersValues(dict));
     void *object = elem->data;
 
     switch (vn_chapterKind(chapter)) {
