@@ -7,6 +7,7 @@
 #include <sstream>
 #include <string>
 
+#include "core/anim/expression.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/model_record.h"
 #include "core/database/elementfile/records.h"
@@ -38,6 +39,7 @@ std::set<std::string> occurring()
                     found.insert("relation " + std::to_string(elem->forward.groups[group].rels[k]->id));
         }
 
+    const vn_UsersValues users(vn_currentDict());
     __VN_Model *made = VN_modelAllocate("made");
     const vn_ModelRecord plain = vn_modelRecordOf(made);
     VN_modelDispose(&made, 0);
