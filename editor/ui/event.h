@@ -19,7 +19,7 @@ struct __VN_Grafport;
 VN_Event *VN_getEvent();
 VN_Event *VN_getMainEvent(int allowSwift); // allowSwift 1, as module clients pass: also replays quick keys
 
-extern int32_t VN_gotcha;            // 1: the module's client handles the event in its pointer again, and clears this
+extern int32_t VN_gotcha; // 1: the module's client handles the event in its pointer again, and clears this
 extern VN_Event *VN_activeEvent;     // the event read last
 extern VN_Event *VN_activeDialEvent; // the last event of a dialog
 
@@ -47,6 +47,7 @@ bool vn_buttonHeld(int button = 0);
 
 int VN_mouseDown(int button);       // 103 left, 102 middle, any other value: right
 int VN_DoubleClickStatus();         // 1: the last press was a double click
+int vn_ticks();                     // the present time in 1/100 s; wraps around
 extern int32_t VN_doubleClickDelay; // = 30; in ticks of 1/100 s
 extern int32_t VN_timeClk;          // the time of the last press, in ticks
 

@@ -45,6 +45,7 @@ static constexpr int TITLE_HEIGHT = 20, SCROLL_BAR = 20;
 
 static struct {
     int x = -1, y = -1;
+    bool underWay = false; // it is being handled, by the dialog's loop, too
 } lastPress;
 
 // The button that was pressed; it is chosen if the release is on it too
@@ -182,11 +183,9 @@ void vn_dialogPress(__VN_Dialog *dialog, VN_Event *event, int device)
         return;
 
     VN_Scroll *scroll = vn_dialogItem(dialog, item);
-    const int now = int(uint32_t(int64_t(irix::now() * 100)));
     const bool isDouble = abs(x - lastPress.x) <= 4 && abs(y - lastPress.y) <= 4 &&
-                          int(uint32_t(now) - uint32_t(VN_timeClk)) < VN_doubleClickDelay;
-    VN_timeClk = now;
-    lastPress = {x, y};
+                          int(uint32_t(vn_ticks()) - uint32_t(VN_timeClk)) < VN_doubleClickDelay;
+    lastPress = {x, y, true};
     if (dialog->active != item - 1)
         vn_dialogCommit(dialog);
 
@@ -484,6 +483,9 @@ static void drawDefaultButton(__VN_Dialog *dialog)
 
 VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog)
 {
+    // The second click of a double click waits while the first one is handled, which may take long.
+    if (std::exchange(lastPress.underWay, false))
+        VN_timeClk = vn_ticks();
     VN_stopActivity();
     vn_statusWorkDone();
     vn_autosaveWhileIdle();

@@ -151,7 +151,7 @@ int VN_fndEvent(int device, int value)
 
 // ---- Presses ----
 
-static int ticks()
+int vn_ticks()
 {
     return int(uint32_t(int64_t(irix::now() * 100)));
 }
@@ -182,13 +182,13 @@ static void buttonDown(int device, int value)
     vn_schematicPointerAt(x, y);
     // In many modes the buttons do different things, so presses of two different buttons are no double click.
     lastPress.isDouble = device == lastPress.device &&
-                         int(uint32_t(ticks()) - uint32_t(VN_timeClk)) < VN_doubleClickDelay &&
+                         int(uint32_t(vn_ticks()) - uint32_t(VN_timeClk)) < VN_doubleClickDelay &&
                          abs(x - lastPress.x) <= 1 && abs(y - lastPress.y) <= 1;
     vn_mouseButtonDown(device, value, x, y);
     lastPress.device = device;
     lastPress.x = x;
     lastPress.y = y;
-    VN_timeClk = ticks(); // set after the press was handled, which may have taken long
+    VN_timeClk = vn_ticks(); // set after the press was handled, which may have taken long
 }
 
 static void buttonUp(int device, int value)

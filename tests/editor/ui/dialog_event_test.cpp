@@ -216,6 +216,16 @@ TEST_F(DialogEvents, NumbersAreWorkedOutWhenTheyAreLeft)
     EXPECT_EQ("0.3125", text(3)) << "an infinite product is no number";
 }
 
+TEST_F(DialogEvents, ADoubleClickCountsAlsoIfItsFirstClickTakesLong)
+{
+    open({"2,\"Ok\",10,10,90,34,0", "5,\"7\",10,110,190,136,2,MIN,MAX,0",
+          "5,\"0.123456\",10,80,190,106,1,MIN,MAX,0"});
+    item(2).refresh = [](__VN_Dialog *) { return int(passed += 1); };
+    const Steps click = on(3);
+    answers(typed("5") + click + click + typed("8") + on(1));
+    EXPECT_EQ("8.0000", text(3));
+}
+
 // Points and signs belong to numbers, even where a field refuses them.
 TEST_F(DialogEvents, TheBellRingsForLettersInNumbers)
 {
