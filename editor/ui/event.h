@@ -19,7 +19,7 @@ struct __VN_Grafport;
 VN_Event *VN_getEvent();
 VN_Event *VN_getMainEvent(int allowSwift); // allowSwift 1, as module clients pass: also replays quick keys
 
-extern int32_t VN_gotcha; // 1: the module's client handles the event in its pointer again, and clears this
+extern int32_t VN_gotcha;            // 1: the module's client handles the event in its pointer again, and clears this
 extern VN_Event *VN_activeEvent;     // the event read last
 extern VN_Event *VN_activeDialEvent; // the last event of a dialog
 
