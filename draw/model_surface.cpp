@@ -190,7 +190,8 @@ static float sinkOf(const VN_Tmesh::Look &look)
     for (const VN_Tmesh::Part &part : look.parts)
         surface += surfaceOf(*part.arrays, place);
     // In coarse steps, so that rounding doesn't give instances of one model different values
-    return surface > 0 ? std::clamp(roundf(log2f(surface) * 64) / 64 + 24, 0.0f, 48.0f) : 0;
+    constexpr float least = -24, most = 48; // binary logarithms: from dust to a town in millimetres
+    return surface > 0 ? std::clamp(roundf(log2f(surface) * 64) / 64, least, most) - least : 0;
 }
 
 void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *props)

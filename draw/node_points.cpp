@@ -10,6 +10,8 @@
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
+#include "core/geometry/bound.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
@@ -30,6 +32,7 @@ struct Visitor {
     VN_PointFunc function;
     void **userData;
     float symbolReach = INFINITY; // the most that a symbol extends to each side
+    bool onlyBounds = false;      // few points that enclose a shape will do
 
     int point(const VN_Vector &at, int index = 0) const
     {
@@ -143,9 +146,17 @@ static int visitShape(__VN_Model *model, bool selected, const Visitor &visit, in
         return 1;
     }
 
+    if (visit.onlyBounds && model->type == VN_MODELTYPE_MESH) {
+        const VN_Bound box = vn_meshBound(static_cast<VN_Mesh *>(model->definition));
+        return !vn_isEmpty(box) &&
+               visit.box(vn_lowOf(box), vn_highOf(box), ownMatrix ? model->gmat : placeOf(model));
+    }
+
     // Control points can lie outside the curve or surface, so they are used if the hull is shown.
-    const bool withHull =
+    const bool isNurbs = model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE;
+    const bool showsHull =
         selected ? VN_shwLin || VN_shwPnt || VN_shwTag : VN_shwLinUns || VN_shwPntUns || VN_shwTagUns;
+    const bool withHull = showsHull || (visit.onlyBounds && isNurbs);
     int found = 0;
     if (!withHull || model->type == VN_MODELTYPE_SPLINE)
         found |= VN_modelTraversePnts(model, visit.function, visit.userData, ownMatrix);
@@ -239,4 +250,9 @@ int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **u
 int vn_traversePntsWithin(__VN_GrafNode *node, VN_PointFunc callback, void **userData, float symbolReach)
 {
     return visitNode(node, {callback, userData, symbolReach}, 0);
+}
+
+int vn_traverseBoundsWithin(__VN_GrafNode *node, VN_PointFunc callback, void **userData, float symbolReach)
+{
+    return visitNode(node, {callback, userData, symbolReach, true}, 0);
 }

@@ -10,3 +10,6 @@ int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **u
 
 // The same with ownMatrix 0, but symbols, such as the cross of a null, reach at most symbolReach units to each side.
 int vn_traversePntsWithin(__VN_GrafNode *node, VN_PointFunc callback, void **userData, float symbolReach);
+
+// Calls the function for points that enclose what a node shows. They are far fewer than all points of a large mesh.
+int vn_traverseBoundsWithin(__VN_GrafNode *node, VN_PointFunc callback, void **userData, float symbolReach);

@@ -229,12 +229,18 @@ TEST_F(SceneDraw, WhatHasLessSurfaceInTheSamePlaceIsSeen)
     mesh->vertices[3].position = {-0.1f, 0.1f, 0};
     VN_meshUpdate(mesh);
     half->vrot = whole->vrot = {0.3f, 0.5f, 0.2f};
-    for (__VN_Model *model : {half, whole})
-        VN_modelUpdateSonState(nullptr, model, 1);
-    draw();
-    for (float along = -0.3f; along < 0.6f; along += 0.1f)
-        EXPECT_EQ(RED, at(along + 0.1f, along - 0.2f)) << along;
-    EXPECT_EQ(GREEN, at(-0.5f, 0.4f));
+    camera.nearPlane = -32768;
+    for (const float size : {1.0f, 10000.0f}) { // a house, and one in millimetres
+        for (__VN_Model *model : {half, whole}) {
+            model->scal = {size, size, size};
+            VN_modelUpdateSonState(nullptr, model, 1);
+        }
+        camera.fov = 4 * size;
+        draw();
+        for (float along = -0.3f; along < 0.6f; along += 0.1f)
+            EXPECT_EQ(RED, at(along + 0.1f, along - 0.2f)) << size << " " << along;
+        EXPECT_EQ(GREEN, at(-0.5f, 0.4f)) << size;
+    }
 }
 
 // The planes of views from the top, the front and the right are far apart, so that depths are coarse.

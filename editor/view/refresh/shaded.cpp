@@ -166,7 +166,7 @@ class FineDepths
         };
         for (__VN_GrafNode *node : vn_nodes(list))
             if (node->display != VN_SHOW_HIDDEN && node->type != VN_GRAF_FCURVE)
-                vn_traversePntsWithin(node, include, data, height);
+                vn_traverseBoundsWithin(node, include, data, height);
         camera->nearPlane = std::max(nearPlane, depths.nearest - room * height);
         camera->farPlane = std::min(farPlane, depths.farthest + room * height);
     }

@@ -7,6 +7,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
@@ -489,4 +490,55 @@ TEST_F(NodeDraw, FramesWhatIsDrawn)
     }
     VN_graflistClear(list);
     free(ball);
+}
+
+// Shaded views without perspective place their planes by these few points. If some were missing, models would be cut.
+TEST_F(NodeDraw, BoundsEncloseAllPoints)
+{
+    struct Range {
+        VN_Vector low = {1000, 1000, 1000}, high = {-1000, -1000, -1000};
+        int count = 0;
+    };
+    const auto rangeOf = [](auto traverse, __VN_GrafNode *node) {
+        Range range;
+        void *result = &range;
+        const auto include = [](VN_Vector *point, int, void **found) {
+            auto &[low, high, count] = *static_cast<Range *>(*found);
+            low = {std::min(low.x, point->x), std::min(low.y, point->y), std::min(low.z, point->z)};
+            high = {std::max(high.x, point->x), std::max(high.y, point->y), std::max(high.z, point->z)};
+            ++count;
+        };
+        EXPECT_EQ(traverse(node, include, &result, 1), 1);
+        return range;
+    };
+
+    __VN_GrafNode *master = add(VN_MODELTYPE_MESH, VN_meshSphere(1, 16, 16), {1, 2, 3}),
+                  *instance = add(VN_MODELTYPE_NULL, nullptr);
+    auto *copy = static_cast<__VN_Model *>(instance->data);
+    copy->role = VN_ALGO_INSTANCE;
+    const VN_Vector size = {2, 3, 1}, angles = {0.5f, 0.25f, 0}, place = {-3, 1, 20};
+    VN_modelSetState(copy, &size, &angles, &place);
+    VN_instSetRelation(copy, static_cast<__VN_Model *>(master->data));
+    VN_Spline *source = spline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {0, 4, 1}, {4, 4, 2}, {4, 0, 9}});
+    const struct {
+        const char *what;
+        __VN_GrafNode *node;
+        int mostPoints;
+    } cases[] = {
+        {"mesh", master, 8},
+        {"instance", instance, 8},
+        {"curve", add(VN_MODELTYPE_NURBS_CURVE, VN_spline2NurbsCrvKeepCurve(source), {0, 0, 5}), 20}};
+    for (const auto &[what, node, mostPoints] : cases) {
+        const Range points = rangeOf(vn_traversePntsWithin, node),
+                    box = rangeOf(vn_traverseBoundsWithin, node);
+        constexpr float rounding = 1e-4f;
+        for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {
+            EXPECT_LE(box.low.*axis, points.low.*axis + rounding) << what;
+            EXPECT_GE(box.high.*axis, points.high.*axis - rounding) << what;
+        }
+        EXPECT_LE(box.count, mostPoints) << what;
+        EXPECT_LT(box.high.z - box.low.z, 20) << what;
+    }
+    VN_splineDispose(&source);
+    VN_graflistClear(list);
 }
