@@ -197,6 +197,7 @@ void vn_paintClipResize(vn_PaintClip &clip)
             clip.unreduced = vn_paintPictureResample(clip.unreduced, width, height, filters);
         clip.picture = std::move(made);
         clip.colours.picture = std::move(indexes);
+        clip.colours.count();
         vn_paintClipCrop(clip, vn_paintAreaScaled(part, oldWidth, oldHeight, width, height));
         vn_paintStopRemember(clip.history);
     } catch (const std::bad_alloc &) {

@@ -338,6 +338,7 @@ TEST_F(PaintPictureView, WhatIsMadeOfIndexesHasColoursToGoBackTo)
     user.dialogs = {{{resize_clip::FILTER}, user.typed(resize_clip::WIDTH, "4"), {resize_clip::OK}}};
     vn_paintClipResize(clip);
     EXPECT_EQ("bbss", rows());
+    EXPECT_EQ(2, clip.colours.palette.entries[clip.colours.picture.pixels[0]].useCount);
     user.answers = {1};
     vn_paintSetMode(VN_PAINT_RGBA);
     EXPECT_EQ("bbtt", rows());
