@@ -174,6 +174,11 @@ vn_PaintArea vn_paintAreaTurned(vn_PaintArea area, int width, int height, int qu
     return area;
 }
 
+vn_PaintArea vn_paintAreaMirrored(const vn_PaintArea &area, int width)
+{
+    return {width - 1 - area.x1, area.y0, width - 1 - area.x0, area.y1};
+}
+
 void vn_paintClipResize(vn_PaintClip &clip)
 {
     int width = clip.picture.width, height = clip.picture.height;

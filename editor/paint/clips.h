@@ -64,6 +64,9 @@ vn_PaintArea vn_paintAreaScaled(const vn_PaintArea &area, int width, int height,
 // Returns the same part after the picture is turned by quarter turns counter-clockwise. width, height: before the turn.
 vn_PaintArea vn_paintAreaTurned(vn_PaintArea area, int width, int height, int quarters);
 
+// Returns the same part after the picture is mirrored left-right.
+vn_PaintArea vn_paintAreaMirrored(const vn_PaintArea &area, int width);
+
 void vn_paintClipResize(vn_PaintClip &clip); // asks for the size
 vn_PaintPicture vn_paintPictureResample(const vn_PaintPicture &picture, int width, int height, bool filters);
 bool vn_paintNewClipSize(int *width, int *height); // asks; if cancelled, returns false and both 0

@@ -99,7 +99,8 @@ struct vn_PaintClip {
     struct {
         uint64_t state = 0; // hash of the picture in the file; 0: no file has it
         int width = 0, height = 0;
-        int quarters = 0; // quarter turns since then, counter-clockwise: 0 to 3
+        bool isMirrored = false; // since then, left-right
+        int quarters = 0;        // quarter turns after that, counter-clockwise: 0 to 3
     } saved;
     bool isOffset = false; // by half the size; the next offset undoes it
 };

@@ -95,21 +95,32 @@ static void change(Picture *picture, WholeChange how, bool isOffset)
     }
 }
 
-// Turns the crop of the texture with the picture.
-static void turnCrop(vn_PaintClip &clip, bool isLeft)
+// The texture goes on showing the same part of the picture.
+static void moveCrop(vn_PaintClip &clip, WholeChange how)
 {
-    const int width = clip.picture.width, height = clip.picture.height, quarters = isLeft ? 1 : 3;
-    clip.saved.quarters = (clip.saved.quarters + quarters) % 4;
-    if (clip.texture && clip.texture->cropOn)
-        vn_paintTextureCrop(clip.texture,
-                            vn_paintAreaTurned(vn_paintClipCropped(clip), width, height, quarters), height,
-                            width);
+    const bool mirrors = how == MIRROR_LEFT_RIGHT || how == MIRROR_TOP_BOTTOM;
+    const int quarters = how == TURN_LEFT           ? 1
+                         : how == MIRROR_TOP_BOTTOM ? 2 // the same as left-right and half a turn
+                         : how == TURN_RIGHT        ? 3
+                                                    : 0;
+    clip.saved.isMirrored ^= mirrors;
+    clip.saved.quarters = ((mirrors ? 4 - clip.saved.quarters : clip.saved.quarters) + quarters) % 4;
+    if (!clip.texture || !clip.texture->cropOn)
+        return;
+
+    int width = clip.picture.width, height = clip.picture.height;
+    const vn_PaintArea part = vn_paintClipCropped(clip);
+    const vn_PaintArea moved =
+        vn_paintAreaTurned(mirrors ? vn_paintAreaMirrored(part, width) : part, width, height, quarters);
+    if (quarters % 2)
+        std::swap(width, height);
+    vn_paintTextureCrop(clip.texture, moved, width, height);
 }
 
 static void changePictures(vn_PaintClip &clip, WholeChange how)
 {
-    if (how == TURN_LEFT || how == TURN_RIGHT)
-        turnCrop(clip, how == TURN_LEFT);
+    if (how != OFFSET_HALF)
+        moveCrop(clip, how);
     for (vn_PaintPicture *picture : {&clip.picture, &clip.unreduced})
         change(picture, how, clip.isOffset);
     change(&clip.colours.picture, how, clip.isOffset);

@@ -285,6 +285,39 @@ TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
     EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
 }
 
+// Two mirrors are half a turn, for the crop, too.
+TEST_F(PaintClips, TheCropFollowsMirrorsAndTurnsAlike)
+{
+    using enum dialogs::save::Item;
+    __VN_LclMap *wall = addTexture(addModel("house"), "wall", writeSample("bricks"));
+    wall->cropOn = 1;
+    wall->cropU[0] = 2, wall->cropU[1] = 3;
+    wall->cropV[0] = 0, wall->cropV[1] = 0;
+    session.clip = vn_paintClipsFromModel(elemOf(models.back()));
+    const vn_PaintPicture &picture = session.clip->picture;
+    const uint32_t left = picture.at(2, 3), right = picture.at(3, 3);
+
+    vn_paintMirrorCommand(true);
+    EXPECT_EQ((vn_PaintArea{4, 3, 5, 3}), vn_paintClipCropped(*session.clip));
+    vn_paintMirrorCommand(false);
+    EXPECT_EQ((vn_PaintArea{4, 0, 5, 0}), vn_paintClipCropped(*session.clip));
+    EXPECT_EQ(right, picture.at(4, 0));
+    vn_paintRotateCommand(true);
+    vn_paintRotateCommand(true);
+    EXPECT_EQ((vn_PaintArea{2, 3, 3, 3}), vn_paintClipCropped(*session.clip));
+    EXPECT_EQ(left, picture.at(2, 3));
+
+    for (void (*change)(bool) : {vn_paintRotateCommand, vn_paintMirrorCommand, vn_paintRotateCommand})
+        change(true);
+    vn_paintMirrorCommand(false);
+    vn_paintRotateCommand(true);
+    user.dialogs = {{{CANCEL}}};
+    EXPECT_TRUE(vn_paintClipsSave()) << "without this picture";
+    EXPECT_EQ(2, wall->cropU[0]) << "in that of the file";
+    EXPECT_EQ(3, wall->cropU[1]);
+    EXPECT_EQ(0, wall->cropV[0]);
+}
+
 // Makes a tent of two triangles that goes once around the vertical axis.
 static VN_Mesh *tent()
 {
