@@ -85,6 +85,9 @@ static void change(Picture *picture, WholeChange how, bool isOffset)
     case TURN_RIGHT:
         picture->pixels = turned(picture->pixels, width, height, how == TURN_LEFT);
         std::swap(picture->width, picture->height);
+        if constexpr (requires { picture->ratio; })
+            if (picture->ratio > 0)
+                picture->ratio = 1 / picture->ratio;
         break;
     case MIRROR_LEFT_RIGHT:
     case MIRROR_TOP_BOTTOM:

@@ -145,6 +145,10 @@ TEST_F(PaintPicture, WholePicturesTurnAndComeBack)
     vn_paintOffsetHalfCommand();
     vn_paintOffsetHalfCommand();
     EXPECT_EQ("ab|cd|ef", rows()) << "a second time is the way back";
+
+    session.clip->picture.ratio = 2; // wide pixels
+    vn_paintRotateCommand(true);
+    EXPECT_EQ(0.5f, session.clip->picture.ratio);
 }
 
 TEST_F(PaintPicture, WhatLiesInsideASelectionTurns)
