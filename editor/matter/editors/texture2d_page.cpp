@@ -15,6 +15,7 @@
 #include "core/dialog/items.h"
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/own_picture.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
@@ -99,7 +100,8 @@ static bool isReflection(const __VN_LclMap &texture)
 // ---- Construction
 
 vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *wearer, const __VN_Material *material)
-    : dialog(shown), follower(shown, changed), model(wearer), frame(std::max(VN_frameCurrent, 1))
+    : dialog(shown), follower(shown, changed), model(wearer), surface(wearer),
+      frame(std::max(VN_frameCurrent, 1))
 {
     view = vn_cropViewMake(placeOfView());
     view->material = material;
@@ -137,6 +139,9 @@ int vn_Texture2DPage::changed(__VN_Dialog *)
 void vn_Texture2DPage::load(__VN_LclMap *texture)
 {
     source = texture;
+    if (!model && texture)
+        if (const std::vector<__VN_Model *> users = vn_modelsWithTexture(texture); !users.empty())
+            surface = users[0];
     follower.showAnimation(texture, VN_SOURCE_TEXTURE2D);
     __VN_LclMap *copy = texture ? VN_textureCopy(texture) : VN_textureAllocate();
     if (!copy)
@@ -180,7 +185,7 @@ bool vn_Texture2DPage::hasPicture() const
 
 void vn_Texture2DPage::show()
 {
-    VN_txt2dSetWrap(model, work);
+    VN_txt2dSetWrap(surface, work);
     VN_updTxt2dEffects(work);
     vn_recordShow(dialog, fields);
     vn_cropViewChangeScale(view, work->uScale, work->vScale);
@@ -329,7 +334,7 @@ void vn_Texture2DPage::store()
     work->uRepeat = std::max<int16_t>(work->uRepeat, 1);
     work->vRepeat = std::max<int16_t>(work->vRepeat, 1);
     frame = std::max(frame, 1);
-    VN_txt2dSetWrap(model, work);
+    VN_txt2dSetWrap(surface, work);
     VN_updTxt2dEffects(work);
     if (isFound && viewMode == VN_CROPVIEW_WHOLE)
         bindCrop(true);

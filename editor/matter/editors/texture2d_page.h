@@ -58,6 +58,7 @@ class vn_Texture2DPage
     __VN_Dialog *dialog;
     vn_DialogFollower follower;
     __VN_Model *model;
+    __VN_Model *surface; // the model or, without one, another that shows the texture. Its kind limits the scale
     VN_CropView *view;
     __VN_LclMap *work = nullptr, *source = nullptr;
     std::vector<vn_RecordField> fields;

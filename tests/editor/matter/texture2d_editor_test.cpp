@@ -15,6 +15,7 @@
 #include "dialogs/texture_information.h"
 #include "editor/info_dialog.h"
 #include "editor/matter/copy_picked.h"
+#include "editor/matter/editors.h"
 #include "tests/built.h"
 #include "tests/editor/matter/selected_ring.h"
 #include "tests/editor/view/pointer.h"
@@ -107,6 +108,19 @@ TEST_F(Texture2DEditorTest, TheListOfTexturesOpensTheChosenOne)
         ASSERT_GE(user.seen.size(), 4u);
         EXPECT_EQ(user.seen[3][NAME], row == 0 ? "a1" : "b1");
     }
+}
+
+// A picture can be larger than a mesh, but not longer than a closed surface.
+TEST_F(Texture2DEditorTest, ATextureThatIsEditedWithoutItsModelKeepsItsScale)
+{
+    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    __VN_LclMap *texture = addTexture("a");
+    texture->method = VN_T2D_UV;
+    texture->uScale = 2.5f;
+    user.dialogs = {{User::typed(V_SCALE, "3"), {OK}}};
+    VN_smallt2dEditor(VN_findGlData(list, texture, VN_GRAF_TEXTURE2D));
+    EXPECT_EQ(2.5f, texture->uScale);
+    EXPECT_EQ(3, texture->vScale);
 }
 
 TEST_F(Texture2DEditorTest, CancelGivesSwappedNamesBack)
