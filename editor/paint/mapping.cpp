@@ -9,10 +9,14 @@
 
 #include "core/construction/model_mesh.h"
 #include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
+#include "core/matter/material.h"
 #include "core/matter/own_looks.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/users.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
 #include "dialogs/convert_to_uv_mapping.h"
@@ -41,8 +45,15 @@ struct KeptMesh {
     std::vector<int16_t> materials; // of polygons
 };
 
+// Models that can't follow a converted texture get copies of its materials.
+struct KeptMaterials {
+    __VN_Model *model;
+    std::vector<__VN_Material *> materials;
+};
+
 struct Snapshot {
     std::vector<KeptTexture> textures;
+    std::vector<KeptMaterials> materials;
     std::vector<KeptMesh> meshes;
 };
 Snapshot kept;
@@ -68,6 +79,17 @@ static void keepMesh(__VN_Model *model)
             copy.corners.push_back({polygon.nodes[k].u, polygon.nodes[k].v, polygon.nodes[k].color});
     }
     kept.meshes.push_back(std::move(copy));
+}
+
+static std::vector<__VN_Material *> materialsOf(const __VN_Model *model)
+{
+    return {model->mtrl, model->mtrl + model->nbMtrl};
+}
+
+static void keepMaterials(__VN_Model *model)
+{
+    if (!std::ranges::count(kept.materials, model, &KeptMaterials::model))
+        kept.materials.push_back({model, materialsOf(model)});
 }
 
 void vn_paintMappingSnapshot(__VN_Elem *element)
@@ -108,6 +130,18 @@ static void giveBack(const KeptMesh &copy)
     vn_modelMarkChanged(copy.model, VN_CHANGED_TEXTURES);
 }
 
+static void giveBack(const KeptMaterials &copy)
+{
+    const std::vector<__VN_Material *> now = materialsOf(copy.model);
+    if (now == copy.materials)
+        return;
+    vn_modelSaveHistoryMaterials(copy.model);
+    vn_modelWear(copy.model, copy.materials);
+    for (__VN_Material *material : now)
+        if (!std::ranges::count(copy.materials, material) && !VN_materialStillUsed(material))
+            VN_edDisposeMaterial(material, 1);
+}
+
 void vn_paintMappingRestore(__VN_Elem *element)
 {
     auto *model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
@@ -126,6 +160,8 @@ void vn_paintMappingRestore(__VN_Elem *element)
         VN_txt2dSetWrap(model, &texture);
         VN_texture2DSetDirty(&texture);
     }
+    for (const KeptMaterials &copy : kept.materials)
+        giveBack(copy);
     for (const KeptMesh &copy : kept.meshes)
         giveBack(copy);
 }
@@ -149,8 +185,10 @@ bool vn_paintConvertToUVMapping(__VN_LclMap *texture)
 
     if (clip != vn_paintSession->clip)
         vn_paintClipActivate(clip);
-    for (__VN_Model *model : vn_modelsWithTexture(texture))
+    for (__VN_Model *model : vn_modelsWithTexture(texture)) {
         keepMesh(model);
+        keepMaterials(model);
+    }
     vn_layByCorners(texture, vn_paintSession->model);
     vn_paintClipActivate(clip);
     return true;

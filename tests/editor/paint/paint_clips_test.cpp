@@ -1,6 +1,8 @@
 // The pictures of the paint tool: from the textures of a model to the files that the textures show afterwards
 
 #include "core/geometry/mesh.h"
+#include "core/matter/appearance_copy.h"
+#include "core/matter/material.h"
 #include "core/matter/texture2d_types.h"
 #include "dialogs/convert_to_uv_mapping.h"
 #include "dialogs/new_clip.h"
@@ -371,4 +373,32 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
     EXPECT_EQ(1, wall->uRepeat);
     EXPECT_EQ(0.25f, mesh->polygons[0].nodes[1].u);
     EXPECT_EQ(0, wall->cropOn);
+}
+
+// A model that can't follow gets a copy of the picture, as bumps look different by texture coordinates.
+TEST_F(PaintClips, ADiscardedConversionGivesOtherModelsTheirMaterialBack)
+{
+    __VN_Model *house = addModel("house"), *shed = addModel("shed");
+    for (__VN_Model *model : {house, shed})
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, tent());
+    VN_mdlAddDefaultMaterial(house);
+    __VN_Material *brick = house->mtrl[0];
+    VN_materialAssociate(shed, brick, 1, 0, VN_T2D_UV);
+    __VN_LclMap *wall = VN_textureAllocate();
+    VN_strSet(&wall->picName, writeSample("bricks").c_str());
+    VN_graflistAddData(list, wall, VN_GRAF_TEXTURE2D, 0);
+    vn_materialAddTexture(brick, wall);
+    wall->roughness = 1;
+    session.clip = vn_paintClipsFromModel(elemOf(house));
+    ASSERT_TRUE(session.clip);
+    session.model = house;
+    vn_paintMappingSnapshot(elemOf(house));
+    const std::string before = names(VN_CHAP_MATERIALS);
+
+    user.dialogs = {{{convert_to_uv_mapping::OK}}};
+    EXPECT_TRUE(vn_paintConvertToUVMapping(wall));
+    EXPECT_NE(brick, shed->mtrl[0]);
+    vn_paintMappingRestore(elemOf(house));
+    EXPECT_EQ(brick, shed->mtrl[0]);
+    EXPECT_EQ(before + " -", names(VN_CHAP_MATERIALS)) << "the copy is gone";
 }
