@@ -10,6 +10,7 @@
 #include "core/anim/savekey.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
@@ -190,6 +191,8 @@ bool Texture2DEditor::apply()
         return false;
 
     __VN_LclMap *work = page.texture();
+    if (elem && elem->listNode) // characters that file names can't have were replaced
+        VN_strSet(&work->name, elem->listNode->name);
     if (edited) {
         if (!formers.contains(edited)) {
             formers[edited] = VN_textureCopy(edited);

@@ -123,6 +123,15 @@ TEST_F(Texture2DEditorTest, ATextureThatIsEditedWithoutItsModelKeepsItsScale)
     EXPECT_EQ(3, texture->vScale);
 }
 
+TEST_F(Texture2DEditorTest, ATextureIsCalledAsItsElement)
+{
+    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    addTexture("a");
+    user.dialogs = {{User::typed(NAME, "red bricks"), {OK}}};
+    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    EXPECT_EQ(chain(), "red_bricks 1.00 ");
+}
+
 TEST_F(Texture2DEditorTest, CancelGivesSwappedNamesBack)
 {
     VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
