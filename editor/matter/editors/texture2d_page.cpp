@@ -97,6 +97,16 @@ static bool isReflection(const __VN_LclMap &texture)
     return texture.method == VN_T2D_TRACED_REFLECTION || texture.method == VN_T2D_REFLECTION;
 }
 
+// Returns the first model with coordinates of its own that shows the texture. Other models would change its method.
+static __VN_Model *surfaceWith(const __VN_LclMap *texture)
+{
+    for (__VN_Model *user : vn_modelsWithTexture(texture))
+        if (user->type == VN_MODELTYPE_MESH || user->type == VN_MODELTYPE_PATCH ||
+            user->type == VN_MODELTYPE_NURBS_SURFACE)
+            return user;
+    return nullptr;
+}
+
 // ---- Construction
 
 vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *wearer, const __VN_Material *material)
@@ -139,9 +149,8 @@ int vn_Texture2DPage::changed(__VN_Dialog *)
 void vn_Texture2DPage::load(__VN_LclMap *texture)
 {
     source = texture;
-    if (!model && texture)
-        if (const std::vector<__VN_Model *> users = vn_modelsWithTexture(texture); !users.empty())
-            surface = users[0];
+    if (__VN_Model *shown = model ? nullptr : surfaceWith(texture)) // settings from elsewhere have none
+        surface = shown;
     follower.showAnimation(texture, VN_SOURCE_TEXTURE2D);
     __VN_LclMap *copy = texture ? VN_textureCopy(texture) : VN_textureAllocate();
     if (!copy)

@@ -58,7 +58,7 @@ class vn_Texture2DPage
     __VN_Dialog *dialog;
     vn_DialogFollower follower;
     __VN_Model *model;
-    __VN_Model *surface; // the model or, without one, another that shows the texture. Its kind limits the scale
+    __VN_Model *surface; // limits the scale: the model or, without one, a surface that shows the texture
     VN_CropView *view;
     __VN_LclMap *work = nullptr, *source = nullptr;
     std::vector<vn_RecordField> fields;

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "core/editor_calls.h"
+#include "core/geometry/face.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/own_picture.h"
 #include "core/matter/texture2d.h"
@@ -110,15 +111,22 @@ TEST_F(Texture2DEditorTest, TheListOfTexturesOpensTheChosenOne)
     }
 }
 
-// A picture can be larger than a mesh, but not longer than a closed surface.
+// A picture can be larger than a mesh, whatever else shows it, but not longer than a closed surface.
 TEST_F(Texture2DEditorTest, ATextureThatIsEditedWithoutItsModelKeepsItsScale)
 {
-    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    __VN_Model *group = newModel("group"), *letter = newModel("letter"),
+               *tile = giveMesh(newModel("tile"), {0});
+    VN_modelAddDefinition(letter, VN_MODELTYPE_FACE, VN_faceAllocate());
+    for (__VN_Model *model : {letter, group, tile}) {
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(model, gold, 1, 0, VN_T2D_UV);
+    }
     __VN_LclMap *texture = addTexture("a");
     texture->method = VN_T2D_UV;
     texture->uScale = 2.5f;
     user.dialogs = {{User::typed(V_SCALE, "3"), {OK}}};
     VN_smallt2dEditor(VN_findGlData(list, texture, VN_GRAF_TEXTURE2D));
+    EXPECT_EQ(VN_T2D_UV, texture->method);
     EXPECT_EQ(2.5f, texture->uScale);
     EXPECT_EQ(3, texture->vScale);
 }
