@@ -11,6 +11,7 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/geometry/spline.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
@@ -238,6 +239,41 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
     VN_modelSetState(still, &one, &none, &place);
     VN_sceneFrameUpdate(20);
     EXPECT_NEAR(x(still), 7, 1e-3);
+}
+
+TEST_F(DopeSheet, MovesAndCopiesTheKeysOfModelsOnPaths)
+{
+    const auto follower = [&](const char *name, const Frames &at) {
+        __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR), *model = moving(name, at, VN_FCV_MODEL_PATH);
+        for (int i = 0; i < 3; ++i) {
+            const VN_Vector point = {10.0f * float(i), 0, 0};
+            VN_splineAddPoint(static_cast<VN_Spline *>(path->definition), i, &point);
+        }
+        vn_itemSetPath(model, VN_GRAF_MODEL, path);
+        selectOnly(nodeOf(model));
+        update();
+        return model;
+    };
+    follower("ball", {0, 10, 20});
+    drag(5, 15);
+    drag(10, 13, gl::MIDDLEMOUSE, true);
+    EXPECT_EQ(frames(curve), (Frames{0, 13, 20}));
+    vn_fkeySetType(curve->keys[1], VN_KEY_PATH);
+    curve->keys[1].pathPoint = 1;
+    VN_dopeItemOper(VN_DOPE_COPY);
+
+    follower("cart", {0});
+    drag(30, 40);
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    EXPECT_EQ(frames(curve), (Frames{0, 35}));
+    EXPECT_EQ(vn_fkeyType(curve->keys[1]), VN_KEY_FREE) << "its point is on the other path";
+
+    __VN_Model *still = shown("still");
+    selectOnly(nodeOf(still));
+    update();
+    drag(30, 40);
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    EXPECT_EQ(curveOf(still, VN_GRAF_MODEL), nullptr) << "it has no path";
 }
 
 TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
