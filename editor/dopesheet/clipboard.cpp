@@ -153,6 +153,10 @@ static void insert(fcurve *fcv, const CopiedCurve &copied)
     }
     for (VN_Fcvkey key : copied.keys) {
         key.time = start + key.time * scale;
+        if (key.slopeFlags & VN_SLOPE_SET_BY_USER) {
+            key.leftSlope /= scale;
+            key.rightSlope /= scale;
+        }
         if (copied.source != fcv && vn_fkeyType(key) == VN_KEY_PATH) { // linked to a point of another path
             vn_fkeySetType(key, VN_KEY_FREE);
             key.pathPoint = -1;

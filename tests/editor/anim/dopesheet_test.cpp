@@ -241,6 +241,25 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
     EXPECT_NEAR(x(still), 7, 1e-3);
 }
 
+TEST_F(DopeSheet, CopiesKeepTheirShapeInALongerZone)
+{
+    moving("ball", {10, 14});
+    for (VN_Fcvkey *key : {&curve->keys[0], &curve->keys[1]}) {
+        key->interp = VN_INTERP_SPLINE;
+        key->slopeFlags = VN_SLOPE_SET_BY_USER;
+        key->leftSlope = key->rightSlope = 600;
+    }
+    const float before = VN_fcurveFrameValue(curve, 11);
+    update();
+    drag(10, 20);
+    VN_dopeItemOper(VN_DOPE_COPY);
+    drag(10, 10, gl::RIGHTMOUSE);
+    drag(30, 50);
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    EXPECT_EQ(frames(curve), (Frames{10, 14, 30, 38}));
+    EXPECT_NEAR(VN_fcurveFrameValue(curve, 32), before, 1e-3);
+}
+
 TEST_F(DopeSheet, MovesAndCopiesTheKeysOfModelsOnPaths)
 {
     const auto follower = [&](const char *name, const Frames &at) {
