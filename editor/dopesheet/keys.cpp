@@ -315,16 +315,19 @@ vn_DopeState vn_dopeState(const vn_DopeRow &row)
     return stateOf(on, all);
 }
 
-// Removes the deformed shape of the model, which must not stay when the relation that made it is off.
+// Shapes the model anew. Nothing else would take back what the relation has done to it, once that relation is off.
 static void dropShape(const vn_DopeRelation &relation)
 {
     const __VN_Elem *elem = vn_dopeElem(relation.chapter, relation.elem);
     auto *model = elem && relation.chapter == VN_cid.id[VN_CHAP_MODELS]
                       ? static_cast<__VN_Model *>(elem->data)
                       : nullptr;
-    const bool shapes = relation.id == VN_REL_QUICK_STRETCH || relation.id == VN_REL_CLUSTER_CENTRE_MATRIX;
-    if (model && shapes && !VN_isModelDeformed(model))
-        VN_modelDeleteDefinition(model, 1);
+    const bool shapes = relation.id == VN_REL_QUICK_STRETCH || relation.id == VN_REL_CLUSTER_CENTRE ||
+                        relation.id == VN_REL_CLUSTER_CENTRE_MATRIX;
+    if (model && shapes) {
+        VN_sceneUpdateTopolist();
+        VN_modelReadjustDefinition(model);
+    }
 }
 
 static void switchOne(const __VN_Elem *owner, VN_ARelation *rel, bool on)

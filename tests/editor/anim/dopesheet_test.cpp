@@ -4,6 +4,7 @@
 #include "editor/dopesheet.h"
 
 #include <array>
+#include <cmath>
 
 #include "core/anim/dopesheet_rows.h"
 #include "core/anim/element_anim/element_relations.h"
@@ -11,7 +12,11 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/deform/cluster.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
+#include "core/kinematics/constraint.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
@@ -19,6 +24,8 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "editor/dopesheet/draw.h"
+#include "editor/dopesheet/keys.h"
+#include "editor/kinematics/constraint.h"
 #include "editor/render/frame_render.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/layout.h"
@@ -437,6 +444,25 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     EXPECT_NEAR(at(5), 30, 1e-3) << "nothing moves it";
     press(90, y, 90, gl::LEFTMOUSE);
     EXPECT_NEAR(at(5), 5, 1e-3);
+}
+
+TEST_F(DopeSheet, ConstraintsThatAreSwitchedOffLetGoOfClusters)
+{
+    __VN_Model *glove = VN_modelGetNode(VN_meshCube({1, 1, 1}, {-1, -1, -1}), VN_MODELTYPE_MESH, "glove"),
+               *hand = shown("hand");
+    VN_graflistAddData(list, glove, VN_GRAF_MODEL, 0);
+    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), 1);
+    static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= 1;
+    ASSERT_EQ(1, vn_klusterSetFromTagged(glove, finger));
+    VN_klusterActivate(glove, finger, 0, 0);
+    VN_itemSetConstraint(glove, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE);
+    selectOnly(nodeOf(glove));
+    update();
+    for (const float away : {0.0f, 1.0f, 0.0f}) {
+        VN_sceneFrameUpdate(1);
+        EXPECT_FLOAT_EQ(std::fabs(static_cast<VN_Mesh *>(glove->definition)->vertices[7].position.x), away);
+        vn_dopeSwitch(vn_dopeRows.at(0));
+    }
 }
 
 // Models outside the zone aren't evaluated, so what a formula has added to their values must stay: nothing would add it
