@@ -236,15 +236,11 @@ void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, 
     if (!hasKeys(fcv))
         return;
 
-    // The last key may be at the end of the range. Then its slopes belong to a scaled segment, and to no other.
-    constexpr float rounding = 1e-4f;
-    const bool isLastInside = start < end && vn_fcurveLastKey(fcv)->time <= end + rounding;
-    const float slopesEnd = isLastInside ? HUGE_VALF : end;
     vn_eachKey(fcv, [=](VN_Fcvkey &key) {
         if (isLocked(key))
             return;
 
-        if (key.time >= start && key.time < slopesEnd)
+        if (key.time >= start && key.time < end)
             stretchSlopes(key, scale);
         key.time = vn_timeOffsetAndScale(key.time, start, origin, end, offset, scale);
     });

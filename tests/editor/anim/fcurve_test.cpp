@@ -427,19 +427,6 @@ TEST_F(CurveTest, AStretchedRangeTakesTheRestAlong)
         EXPECT_TRUE(isfinite(key->leftSlope) && isfinite(key->rightSlope));
 }
 
-TEST_F(CurveTest, AStretchedFilmKeepsTheShapeOfItsCurvesUpToTheLastKey)
-{
-    for (float time : {1.0f, 2.0f, 3.0f})
-        add(time, time, VN_INTERP_SPLINE);
-    for (VN_Fcvkey *key = fcv->keys; key != fcv->keys + 3; ++key) {
-        key->slopeFlags = VN_SLOPE_SET_BY_USER;
-        key->leftSlope = key->rightSlope = 8;
-    }
-    const float before = VN_fcurveValue(fcv, 2.75f, 0);
-    vn_fcurveOffsetAndScale(fcv, 1, 1, 3, 0, 2);
-    EXPECT_NEAR(VN_fcurveValue(fcv, 4.5f, 0), before, 1e-4);
-}
-
 // They come back when the simulation is cleared.
 TEST_F(CurveTest, KeysThatSimulatedOnesHaveDisplacedAreEditedWithTheOthers)
 {
