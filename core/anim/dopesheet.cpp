@@ -139,11 +139,23 @@ static void addCurve(vn_DopeRelation *relation, const VN_ARelation &rel)
         relation->open = true;
 }
 
+// The relation to a path or to a deforming curve isn't shown, but the f-curves that have the same relation id are.
+static bool isShown(const VN_ARelation &rel)
+{
+    if (reldictGetRelDopeDisp(&VN_RD, rel.id))
+        return true;
+    const VN_RelRule *rules = VN_RD.rules + VN_reldictGetRelIndexFromId(&VN_RD, rel.id);
+    return rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] &&
+           std::any_of(rules, rules + VN_reldictGetRelNbRules(&VN_RD, rel.id), [&](const VN_RelRule &rule) {
+               return rule.dopeDisp && rule.dstChapter == rel.chapter;
+           });
+}
+
 template <class Visit>
 static void eachShownRelation(const __VN_Elem *elem, Visit visit)
 {
     for (const VN_ARelation &rel : vn_relations(elem->forward)) {
-        if (reldictGetRelDopeDisp(&VN_RD, rel.id) && vn_dopeElem(rel.chapter, rel.elem))
+        if (isShown(rel) && vn_dopeElem(rel.chapter, rel.elem))
             visit(rel);
     }
 }

@@ -155,6 +155,11 @@ struct Stretch {
             moveTrajectory(elem);
         VN_elemdictActiveFcvOper(dict, elem, chapter, index, VN_FCVOPER_OFFSET_AND_SCALE, nullptr, start,
                                  pivot, end, offset, scale);
+        vn_anyCurve(dict, elem, [&](fcurve *curve) { // switches of relations are in no chapter's table
+            if (curve->type == VN_FCV_ACTIVATION_CURVE)
+                onCurve()(curve);
+            return false;
+        });
         for (const VN_ARelation &relation : vn_relations(elem->forward)) {
             const __VN_Elem *shader = vn_isShaderChapter(vn_chapterKind(relation.chapter))
                                           ? vn_elemdictLiveElem(dict, relation.chapter, relation.elem)

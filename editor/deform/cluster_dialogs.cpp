@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/anim/dopesheet.h"
+#include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -354,6 +355,7 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
 
     if (accepted) {
         VN_klusterDisposeFlagged(model);
+        VN_sceneUpdateTopolist(); // commands that deform the model look up in this list which clusters follow others
         if (model->clusterAnim)
             model->clusterAnim->mode = int16_t(mode);
         VN_dopeFlagsSet(1, 0, 1, 1);

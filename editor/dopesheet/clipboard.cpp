@@ -24,6 +24,7 @@
 namespace
 {
 struct CopiedCurve {
+    const fcurve *source;          // only compared, as it may be gone
     std::string object, part;      // part: the name of a cluster
     int relation, attribute, type; // attribute: relation to the curve itself
     int place;                     // index among the curves of this type in the same relation
@@ -67,7 +68,8 @@ void vn_dopeCopy()
         const fcurve *fcv = vn_dopeFcurve(curve);
         if (!fcv)
             return;
-        CopiedCurve copy = {vn_dopeName(item.chapter, item.elem),
+        CopiedCurve copy = {fcv,
+                            vn_dopeName(item.chapter, item.elem),
                             partName(relation),
                             relation.id,
                             curve.relation,
@@ -96,14 +98,25 @@ static bool isTranslation(int attribute)
     return std::find(std::begin(translations), std::end(translations), attribute) != std::end(translations);
 }
 
-// Makes the curve of a parameter that isn't animated yet. Curves of shapes, clusters and lattices can't be made without
-// their part.
+// Returns whether the curve can't be made because it belongs to something else: a shape, a cluster, a lattice, or a path
+// or deformation that the object lacks.
+static bool lacksOwner(const __VN_Elem *elem, const CopiedCurve &copied)
+{
+    if (vn_dopeIsPart(copied.relation))
+        return true;
+    for (const VN_ARelation &relation : vn_relations(elem->forward))
+        if (relation.id == copied.relation)
+            return false;
+    return !reldictGetRelDopeDisp(&VN_RD, copied.relation); // it isn't a parameter of the object itself
+}
+
+// Makes the curve of a parameter that isn't animated yet.
 static fcurve *newCurve(const vn_DopeItem &item, const CopiedCurve &copied)
 {
     __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);
     if (!elem)
         return nullptr;
-    if (vn_dopeIsPart(copied.relation)) {
+    if (lacksOwner(elem, copied)) {
         const std::string message = std::string("Object state incompatible. Cannot copy ") +
                                     VN_reldictGetRelName(&VN_RD, copied.relation) + " animation";
         VN_displayStatusMessage(message.c_str());
@@ -140,6 +153,14 @@ static void insert(fcurve *fcv, const CopiedCurve &copied)
     }
     for (VN_Fcvkey key : copied.keys) {
         key.time = start + key.time * scale;
+        if (key.slopeFlags & VN_SLOPE_SET_BY_USER) {
+            key.leftSlope /= scale;
+            key.rightSlope /= scale;
+        }
+        if (copied.source != fcv && vn_fkeyType(key) == VN_KEY_PATH) { // linked to a point of another path
+            vn_fkeySetType(key, VN_KEY_FREE);
+            key.pathPoint = -1;
+        }
         if (VN_glbAnim.dopeSnapKeys)
             key.time = VN_frameToSec(VN_fkeyFrame(&key));
         if (VN_Fcvkey *entered = VN_fkeyCopy(&key))

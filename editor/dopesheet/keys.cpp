@@ -315,16 +315,19 @@ vn_DopeState vn_dopeState(const vn_DopeRow &row)
     return stateOf(on, all);
 }
 
-// Removes the deformed shape of the model, which must not stay when the relation that made it is off.
+// Shapes the model anew. Nothing else would take back what the relation has done to it, once that relation is off.
 static void dropShape(const vn_DopeRelation &relation)
 {
     const __VN_Elem *elem = vn_dopeElem(relation.chapter, relation.elem);
     auto *model = elem && relation.chapter == VN_cid.id[VN_CHAP_MODELS]
                       ? static_cast<__VN_Model *>(elem->data)
                       : nullptr;
-    const bool shapes = relation.id == VN_REL_QUICK_STRETCH || relation.id == VN_REL_CLUSTER_CENTRE_MATRIX;
-    if (model && shapes && !VN_isModelDeformed(model))
-        VN_modelDeleteDefinition(model, 1);
+    constexpr int shaping[] = {VN_REL_QUICK_STRETCH, VN_REL_MODEL_ENVELOPE, VN_REL_CLUSTER_CENTRE,
+                               VN_REL_CLUSTER_CENTRE_MATRIX};
+    if (model && std::ranges::count(shaping, relation.id)) {
+        VN_sceneUpdateTopolist();
+        VN_modelReadjustDefinition(model);
+    }
 }
 
 static void switchOne(const __VN_Elem *owner, VN_ARelation *rel, bool on)
@@ -354,8 +357,6 @@ void vn_dopeSwitch(const vn_DopeRow &row)
                 return;
             const __VN_Elem *owner = vn_dopeElem(relation.chapter, relation.elem);
             vn_dopeEachInstance(owner, curve, [&](VN_ARelation *rel) { switchOne(owner, rel, on); });
-            if (!on)
-                dropShape(relation);
         });
     for (const int member : shown.members) {
         const vn_DopeItem &item = vn_dopeItems[size_t(member)];
@@ -367,4 +368,8 @@ void vn_dopeSwitch(const vn_DopeRow &row)
                 });
     }
     vn_elemdictSetChanged(vn_currentDict());
+    if (!on) // in a loop of its own, so that the scene is sorted only once
+        vn_dopeEachCurve(row, [](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &) {
+            dropShape(relation);
+        });
 }

@@ -230,18 +230,22 @@ static void freezeCycle(fcurve *fcv, float from, float to)
     if (!((before + after) * fcv->nbKeys < MOST_KEYS))
         return VN_displayStatusError("The range is too long for this cycle.");
 
+    constexpr double rounding = 1e-4;
     std::vector<VN_Fcvkey> keys;
     for (int number = -int(before); number <= int(after); ++number)
         if (number != 0)
-            addPeriod(cycle, number, from, to, keys);
+            addPeriod(cycle, number, double(from) - rounding, double(to) + rounding, keys);
     for (VN_Fcvkey key : cycle.keys) {
         if (key.time == first || key.time == last) // the cycle's copies add keys next to them
             key.slopeFlags |= VN_SLOPE_SET_BY_USER;
         keys.push_back(key);
     }
-    for (const float end : {from, to})
-        if (end < first || end > last)
-            keys.push_back(vn_keyOnCurve(fcv, end));
+    for (const float end : {from, to}) {
+        const VN_Fcvkey key = vn_keyOnCurve(fcv, end);
+        const auto isThere = [&](const VN_Fcvkey &each) { return onSameFrame(each, key); };
+        if ((end < first || end > last) && std::ranges::none_of(keys, isThere))
+            keys.push_back(key);
+    }
     std::stable_sort(keys.begin(), keys.end(),
                      [](const VN_Fcvkey &a, const VN_Fcvkey &b) { return a.time < b.time; });
     keys.erase(std::unique(keys.begin(), keys.end(), onSameFrame), keys.end());

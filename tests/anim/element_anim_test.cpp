@@ -104,11 +104,12 @@ TEST_F(Operations, TheWholeSceneIsStretchedOnce)
     VN_Camera camera = {};
     add(VN_CHAP_CAMERAS, "cam", &camera);
     VN_procData->camera = &camera;
-    fcurve *roll = animate(VN_CHAP_CAMERAS, 0, VN_FCV_CAMERA_ROLL);
+    fcurve *roll = animate(VN_CHAP_CAMERAS, 0, VN_FCV_CAMERA_ROLL),
+           *off = animate(VN_CHAP_CAMERAS, 0, VN_FCV_ACTIVATION_CURVE);
     add(VN_CHAP_SCENES, "scene", nullptr);
     fcurve *fade = animate(VN_CHAP_SCENES, 0, VN_FCV_FADE_START);
 
-    moved.insert(moved.end(), {colour, roll});
+    moved.insert(moved.end(), {colour, roll, off});
     for (fcurve *fcv : moved) {
         for (int frame : {5, 15, 25})
             key(fcv, frame);
@@ -132,7 +133,8 @@ TEST_F(Operations, TheWholeSceneIsStretchedOnce)
     // Only the selected element moves
     list->first->selected = VN_SELECTED_NODE;
     vn_sequenceOffsetAndScale(0, 0, 0, 0, 1, 1);
-    EXPECT_EQ(frames(roll), (std::vector<int>{17, 65, 80, 95}));
+    for (fcurve *fcv : {roll, off})
+        EXPECT_EQ(frames(fcv), (std::vector<int>{17, 65, 80, 95}));
     EXPECT_EQ(frames(moved[0]), (std::vector<int>{17, 35, 50, 65}));
 
     for (__VN_Model *model : models) {

@@ -240,6 +240,12 @@ TEST_F(Clusters, TheyHoldAModelAndFollowOne)
     at(0);
     for (int i = 0; i < 4; ++i)
         EXPECT_FLOAT_EQ(i % 2 ? 0 : 6, pointOf(MESH, model->definition, i).y) << i;
+
+    // The model alone is evaluated before the scene is.
+    VN_klusterDisposeAll(model);
+    VN_itemUpdate(chapter(VN_CHAP_MODELS), elemOf(model)->index, 0);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_FLOAT_EQ(0, pointOf(MESH, model->definition, i).y) << i;
 }
 
 TEST_F(Clusters, CopiesMoveTheirOwnModel)

@@ -12,6 +12,8 @@
 #include <vector>
 
 #include "core/anim/attribute_value.h"
+#include "core/anim/dopesheet.h"
+#include "core/anim/dopesheet_rows.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
@@ -24,13 +26,16 @@
 #include "core/database/scenefile.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/model/current_scene.h"
 #include "core/model/delete_all.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/history/curves_of_element.h"
 #include "core/model/model.h"
 #include "core/model/unsaved.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "editor/dopesheet/keys.h"
 #include "tests/built.h"
 #include "tests/walk/positions.h"
 #include "tests/walk/program.h"
@@ -276,6 +281,29 @@ TEST_P(Samples, SaveNoModelThatIsAsItWas)
                   for (const std::string &file : modelFiles())
                       if (!before.contains(file) && file.find(changed + ".") == file.npos)
                           text << file << " is new\n";
+              }));
+}
+
+// Models whose animation is switched off keep their places, and skins get the shape that they have without a skeleton.
+TEST_P(Samples, LookTheSameAfterALoadWhenAllIsSwitchedOff)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  loadSample(GetParam());
+                  at(VN_frameCurrent + 14);
+                  for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+                      node->selected = VN_SELECTED_NODE;
+                  VN_dopeItemTableUpdate();
+                  const Positions moving = positionsAt(VN_frameCurrent + 9);
+                  for (const vn_DopeRow &row : std::vector(vn_dopeRows))
+                      vn_dopeSwitch(row);
+                  visitOtherFrames();
+                  const Positions before = positions();
+                  if (differing(moving, positionsAt(VN_frameCurrent + 9)).empty())
+                      text << "nothing is switched off";
+                  if (!save() || !loadAgain())
+                      text << "not saved";
+                  text << differing(before, positions());
               }));
 }
 

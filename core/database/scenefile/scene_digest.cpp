@@ -564,10 +564,16 @@ static uint64_t &placeIn(std::vector<std::vector<uint64_t>> &all, int chapter, i
     return own[size_t(index)];
 }
 
-// Only models have a common file for their hierarchy.
+// The models of a hierarchy have a common file, and so has a camera or spot light with its interest.
 static int fileOf(int chapter, const __VN_Elem *elem)
 {
-    return chapter == VN_cid.id[VN_CHAP_MODELS] && elem->hierRoot >= 0 ? elem->hierRoot : elem->index;
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        return elem->hierRoot >= 0 ? elem->hierRoot : elem->index;
+    if (chapter == VN_cid.id[VN_CHAP_CAMERAS] || chapter == VN_cid.id[VN_CHAP_LIGHTS])
+        for (const VN_ARelation &relation : vn_relations(elem->forward))
+            if (relation.id == VN_REL_CAMERA_PAIR || relation.id == VN_REL_LIGHT_PAIR)
+                return relation.elem;
+    return elem->index;
 }
 
 uint64_t vn_SceneDigest::causesOf(int chapter, const __VN_Elem *elem) const

@@ -4,6 +4,7 @@
 #include "editor/dopesheet.h"
 
 #include <array>
+#include <cmath>
 
 #include "core/anim/dopesheet_rows.h"
 #include "core/anim/element_anim/element_relations.h"
@@ -11,6 +12,11 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/deform/cluster.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/constraint.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
@@ -18,6 +24,8 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "editor/dopesheet/draw.h"
+#include "editor/dopesheet/keys.h"
+#include "editor/kinematics/constraint.h"
 #include "editor/render/frame_render.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/layout.h"
@@ -240,6 +248,60 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
     EXPECT_NEAR(x(still), 7, 1e-3);
 }
 
+TEST_F(DopeSheet, CopiesKeepTheirShapeInALongerZone)
+{
+    moving("ball", {10, 14});
+    for (VN_Fcvkey *key : {&curve->keys[0], &curve->keys[1]}) {
+        key->interp = VN_INTERP_SPLINE;
+        key->slopeFlags = VN_SLOPE_SET_BY_USER;
+        key->leftSlope = key->rightSlope = 600;
+    }
+    const float before = VN_fcurveFrameValue(curve, 11);
+    update();
+    drag(10, 20);
+    VN_dopeItemOper(VN_DOPE_COPY);
+    drag(10, 10, gl::RIGHTMOUSE);
+    drag(30, 50);
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    EXPECT_EQ(frames(curve), (Frames{10, 14, 30, 38}));
+    EXPECT_NEAR(VN_fcurveFrameValue(curve, 32), before, 1e-3);
+}
+
+TEST_F(DopeSheet, MovesAndCopiesTheKeysOfModelsOnPaths)
+{
+    const auto follower = [&](const char *name, const Frames &at) {
+        __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR), *model = moving(name, at, VN_FCV_MODEL_PATH);
+        for (int i = 0; i < 3; ++i) {
+            const VN_Vector point = {10.0f * float(i), 0, 0};
+            VN_splineAddPoint(static_cast<VN_Spline *>(path->definition), i, &point);
+        }
+        vn_itemSetPath(model, VN_GRAF_MODEL, path);
+        selectOnly(nodeOf(model));
+        update();
+        return model;
+    };
+    follower("ball", {0, 10, 20});
+    drag(5, 15);
+    drag(10, 13, gl::MIDDLEMOUSE, true);
+    EXPECT_EQ(frames(curve), (Frames{0, 13, 20}));
+    vn_fkeySetType(curve->keys[1], VN_KEY_PATH);
+    curve->keys[1].pathPoint = 1;
+    VN_dopeItemOper(VN_DOPE_COPY);
+
+    follower("cart", {0});
+    drag(30, 40);
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    EXPECT_EQ(frames(curve), (Frames{0, 35}));
+    EXPECT_EQ(vn_fkeyType(curve->keys[1]), VN_KEY_FREE) << "its point is on the other path";
+
+    __VN_Model *still = shown("still");
+    selectOnly(nodeOf(still));
+    update();
+    drag(30, 40);
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    EXPECT_EQ(curveOf(still, VN_GRAF_MODEL), nullptr) << "it has no path";
+}
+
 TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
 {
     __VN_Model *ball = moving("ball", {0, 10}), *box = moving("box", {0, 10});
@@ -382,6 +444,25 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     EXPECT_NEAR(at(5), 30, 1e-3) << "nothing moves it";
     press(90, y, 90, gl::LEFTMOUSE);
     EXPECT_NEAR(at(5), 5, 1e-3);
+}
+
+TEST_F(DopeSheet, ConstraintsThatAreSwitchedOffLetGoOfClusters)
+{
+    __VN_Model *glove = VN_modelGetNode(VN_meshCube({1, 1, 1}, {-1, -1, -1}), VN_MODELTYPE_MESH, "glove"),
+               *hand = shown("hand");
+    VN_graflistAddData(list, glove, VN_GRAF_MODEL, 0);
+    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), 1);
+    static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= 1;
+    ASSERT_EQ(1, vn_klusterSetFromTagged(glove, finger));
+    VN_klusterActivate(glove, finger, 0, 0);
+    VN_itemSetConstraint(glove, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE);
+    selectOnly(nodeOf(glove));
+    update();
+    for (const float away : {0.0f, 1.0f, 0.0f}) {
+        VN_sceneFrameUpdate(1);
+        EXPECT_FLOAT_EQ(std::fabs(static_cast<VN_Mesh *>(glove->definition)->vertices[7].position.x), away);
+        vn_dopeSwitch(vn_dopeRows.at(0));
+    }
 }
 
 // Models outside the zone aren't evaluated, so what a formula has added to their values must stay: nothing would add it

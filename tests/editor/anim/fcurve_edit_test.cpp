@@ -246,6 +246,15 @@ TEST_F(CurveEdit, CyclesBecomeKeysOfTheSameShape)
     EXPECT_EQ(curve->postExtrap, VN_EXTRAP_CYCLE);
     EXPECT_EQ(vn_freezeSelectedFcurveCycle(VN_scngl->first, 0, 1e9f), 1);
     EXPECT_EQ(curve->nbKeys, 3) << "a range without end is refused";
+
+    // The range may end at a key at which the curve bends.
+    curve->keys[1].interp = VN_INTERP_CONSTANT;
+    for (int end = 50; end < 400; end += 30) {
+        before = valuesOf(curve, 1, end);
+        vn_freezeSelectedFcurveCycle(VN_scngl->first, 1 / VN_frameRate, float(end) / VN_frameRate);
+        expectNear(valuesOf(curve, 1, end), before, "up to a key");
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    }
 }
 
 TEST_F(CurveEdit, AnglesKeepWithinATurnOrGoOn)

@@ -3,7 +3,11 @@
 #include "core/deform/cluster.h"
 #include "editor/deform/cluster_dialogs.h"
 
+#include "core/anim/updlist.h"
+#include "core/database/relation_types.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/primitive.h"
+#include "core/kinematics/constraint.h"
 #include "core/model/control_points.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
@@ -150,6 +154,25 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
     EXPECT_EQ(model->name + std::string("first"),
               VN_edGetElemFromCluster(model->klusters, nullptr)->listNode->name);
     EXPECT_STREQ("last", VN_klusterGetActive(model)->name);
+}
+
+TEST_F(ClusterDialogs, DeletedClustersNoLongerShapeTheirModel)
+{
+    using enum dialogs::cluster_information::Item;
+    __VN_Model *model = addTagged("cube", {7}), *hand = add("hand", VN_MODELTYPE_NULL, nullptr);
+    for (const char *name : {"one", "two"}) {
+        kluster *cluster = VN_klusterAddToList(model, strdup(name), 1);
+        EXPECT_EQ(1, vn_klusterSetFromTagged(model, cluster));
+        VN_klusterActivate(model, cluster, 0, 0);
+        VN_itemSetConstraint(model, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE);
+    }
+    VN_sceneFrameUpdate(1);
+    for (const float expected : {0.0f, 1.0f}) {
+        dialogUser.dialogs = {{{DELETE}, {OK}}};
+        VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
+        VN_latticeTouch(model, 0);
+        EXPECT_FLOAT_EQ(expected, static_cast<VN_Mesh *>(model->definition)->vertices[7].position.x);
+    }
 }
 
 // The dialog must save only after its marks are set.
