@@ -1738,7 +1738,7 @@ TEST_F(Walk, GivesUpLongWork)
                                           [name](const Command &each) { return each.name == name; });
         ASSERT_NE(command, commands.end()) << name;
         enter(command->module);
-        for (const int escapes : {1, 2, 5, 10, 30, 100, 300, 1000})
+        for (const int escapes : {1, 2, 3, 4, 5, 6, 8, 10, 30, 100, 300, 1000})
             trials.start({*command, selected, CONFIRMS, escapes});
     }
     trials.finish();

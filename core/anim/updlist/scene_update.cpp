@@ -398,8 +398,9 @@ void VN_itemUpdate(int chapter, int index, float time)
     if (!dict)
         return;
 
-    // Deformed models look up in the scene's list what constrains their clusters.
-    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
+    // Deformed models look up in the scene's list what constrains their clusters. It may contain deleted ones.
+    if (dict->updList.count > 0)
+        VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
     VN_elemdictTopoSortElement(&VN_RD, dict, chapter, index, -1, 0);
     updateAsInSequence(&dict->localUpdList, time);
 }
