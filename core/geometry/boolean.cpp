@@ -58,7 +58,7 @@ static bool compute(const VN_BoolSetup &setup, const Attempt &attempt, double si
     OperandState state;
     csg_face *others = facesOf(moved.get(), 1, setup, attempt, state),
              *faces = facesOf(first, 0, setup, attempt, state);
-    if (attempt.uncrosses && !state.haveCrossings && !attempt.isLast)
+    if (attempt.uncrosses && !state.haveCrossings)
         return false;
     const bool mustClose = faces && others && state.areClosed;
     if (!faces || !others) { // an empty operand has no inside and no outside

@@ -495,15 +495,20 @@ int vn_historyBeginCommand(const char *name)
     return 1;
 }
 
+static void finishStep()
+{
+    vn_endEditedRelations();
+    saveMade();
+    saveSettings();
+    saveNet();
+    settleStep();
+}
+
 void vn_historyEndCommand()
 {
     {
         const vn_UsersValues users(vn_currentDict());
-        vn_endEditedRelations();
-        saveMade();
-        saveSettings();
-        saveNet();
-        settleStep();
+        finishStep();
         command.reset();
     }
     VN_historyCloseCluster();
@@ -535,11 +540,7 @@ void vn_historyNextStep()
     if (!commandIsOpen())
         return;
     const vn_UsersValues users(vn_currentDict());
-    vn_endEditedRelations();
-    saveMade();
-    saveSettings();
-    saveNet();
-    settleStep();
+    finishStep();
     if (groupHasStep)
         limitBytes();
     groupHasStep = false;

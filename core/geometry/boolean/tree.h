@@ -294,7 +294,7 @@ void vn_complementFaces(csg_face *faces);  // turns a solid inside out
 csg_face *vn_uniteBodies(csg_face *faces); // unites the bodies of one mesh; no face lies inside then
 
 // Where the surface of a closed solid crosses itself, cuts off the parts that don't separate the inside from the
-// outside. Returns false if it doesn't cross itself
+// outside. Returns false if it doesn't cross itself, or in too many faces
 bool vn_uncross(csg_face *&faces);
 csg_face *vn_outerFaces(csg_face *faces); // drops all such parts; no face may cross another one
 
