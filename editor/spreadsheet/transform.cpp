@@ -21,6 +21,7 @@
 #include "core/system/scaling_method.h"
 #include "core/system/status.h"
 #include "dialogs/spreadsheet_transformation.h"
+#include "editor/model/transform/moved_centres.h"
 #include "editor/spreadsheet/sheet.h"
 #include "editor/ui/dialog.h"
 
@@ -221,18 +222,23 @@ void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const v
         values.push_back(valuesFor(model, kind, wanted));
     const VN_SelectMode mode = wanted.node ? VN_SELECT_NODE : VN_SELECT_BRANCH;
     const int opened = VN_historyOpenCluster();
+    vn_MovedCentres centres;
     for (size_t i = 0; i < fathersFirst.size(); ++i) {
         __VN_Model *model = fathersFirst[i];
         if (const int error = VN_modelIsTransformable(model, kind, mode, wanted.centre)) {
             showError(error);
             continue;
         }
-        if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
+        if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL)) {
             VN_modelSaveHistoryTransform(node, !wanted.node, wanted.centre, VN_TRSFTARGET_MODEL);
+            if (wanted.centre && kind == VN_ATTR_MODEL_TRANSLATION)
+                centres.save(node, mode);
+        }
         transform(kind, model, wanted, &values[i], mode);
         if (kind == VN_ATTR_MODEL_ROTATION)
             turnUnderConstraint(model, wanted);
     }
+    centres.takeKeysAlong();
     if (opened)
         VN_historyCloseCluster();
 }

@@ -16,6 +16,7 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/system/long_work.h"
@@ -33,12 +34,13 @@
 
 // ---- Load into the scene
 
-static bool hasEntered(VN_ElemDict *dict, VN_ChapKind kind)
+static std::vector<__VN_Elem *> entered(VN_ElemDict *dict, VN_ChapKind kind)
 {
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
+    std::vector<__VN_Elem *> found;
+    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
         if (elem->isNew == VN_ELEM_ENTERED)
-            return true;
-    return false;
+            found.push_back(elem);
+    return found;
 }
 
 static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int filter)
@@ -53,8 +55,8 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
 
     const vn_LongWork work("Loading");
     const vn_ToldTroubles troubles;
-    const bool hasModels = hasEntered(dict, VN_CHAP_MODELS);
-    const int isScene = hasEntered(dict, VN_CHAP_SCENES),
+    const std::vector<__VN_Elem *> models = entered(dict, VN_CHAP_MODELS);
+    const int isScene = !entered(dict, VN_CHAP_SCENES).empty(),
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
     vn_leaveIfGivenUp();
     if (loaded && isScene && !isOpen)
@@ -63,7 +65,16 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
         VN_displayStatusError("The scene can't be loaded");
     if (loaded && isScene && isOpen)
         VN_displayStatusMessage("The scene was added to the one that was open");
-    if (loaded && !isScene && hasModels && troubles.texts.empty())
+    if (!loaded || isScene || models.empty())
+        return;
+    std::vector<__VN_GrafNode *> nodes;
+    for (const __VN_Elem *elem : models)
+        if (elem->grafNode)
+            nodes.push_back(elem->grafNode);
+    vn_selectOnlyMade(nodes);
+    vn_refreshAll();
+    VN_refreshCounter();
+    if (troubles.texts.empty())
         VN_displayStatusMessage("For bends, constraints and formulas use \"Get, Scene\".");
 }
 

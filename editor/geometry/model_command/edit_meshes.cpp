@@ -80,6 +80,26 @@ struct Cut {
     Space space;
 };
 
+// The new polygons are behind the others, first the strips along edges, then the corners. They take the material beside
+// them; between two materials, the one with the lower number.
+VN_Mesh *cutMesh(VN_Mesh *mesh, float amount, bool byDistance)
+{
+    VN_Mesh *made = VN_bevelMesh(mesh, nullptr, amount, worksOnTags(), byDistance);
+    for (int i = mesh->nbPolygons; made && i < made->nbPolygons; ++i) {
+        VN_Polygon &added = made->polygons[i];
+        int16_t lowest = INT16_MAX;
+        for (int k = 0; k < added.nbNodes; ++k) {
+            const VN_Edge &edge = vn_meshEdge(made, added.nodes[k].edge);
+            for (const int beside : {edge.polygon1, edge.polygon2})
+                if (beside >= 0 && beside < i)
+                    lowest = std::min(lowest, made->polygons[beside].material);
+        }
+        if (lowest != INT16_MAX)
+            added.material = lowest;
+    }
+    return made;
+}
+
 // Bevels a mesh. The width is measured in the world, whatever the scaling of the model is.
 VN_Mesh *bevel(VN_Mesh *mesh, void *data)
 {
@@ -88,7 +108,7 @@ VN_Mesh *bevel(VN_Mesh *mesh, void *data)
     if (!placed)
         return nullptr;
     cut.space.enter(placed.get());
-    VN_Mesh *made = VN_bevelMesh(placed.get(), cut.space.matrix, cut.amount, worksOnTags(), 1);
+    VN_Mesh *made = cutMesh(placed.get(), cut.amount, true);
     if (made)
         cut.space.leave(made);
     return made;
@@ -96,7 +116,7 @@ VN_Mesh *bevel(VN_Mesh *mesh, void *data)
 
 VN_Mesh *roundOff(VN_Mesh *mesh, void *data)
 {
-    return VN_bevelMesh(mesh, nullptr, static_cast<Cut *>(data)->amount, worksOnTags(), 0);
+    return cutMesh(mesh, static_cast<Cut *>(data)->amount, false);
 }
 
 // Returns whether the meshes allow this amount. If not, tells the user the largest one.

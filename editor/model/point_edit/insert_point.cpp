@@ -69,32 +69,39 @@ static bool hasOneShape(const Click &click, const char *line1, const char *line2
 
 // ---- Depth ----
 
-// Sets the coordinate that a front, top or right view can't show to that of the neighbouring points. A point between
-// two others lies between them in a perspective view, too.
+// Moves a place along the line of sight until it is as deep in the world as the neighbouring point, whichever way the
+// model is turned. axis: the world axis that the view can't show
+static VN_Vector asDeepAs(const VN_Vector &neighbour, const VN_Vector &place, const __VN_Model *model,
+                          int axis)
+{
+    float toModel[4][4];
+    vn_intoPlacement(model->gmat, toModel);
+    const VN_Dvector sight = {toModel[axis][0], toModel[axis][1], toModel[axis][2]},
+                     depth = {model->gmat[0][axis], model->gmat[1][axis], model->gmat[2][axis]};
+    const double perStep = dot(sight, depth); // 0: the model is flat
+    const VN_Dvector way = toDouble(neighbour) - toDouble(place);
+    return perStep != 0 ? toFloat(toDouble(place) + sight * (dot(way, depth) / perStep)) : neighbour;
+}
+
+// Front, top and right views can't show how deep a new point lies: it gets the depth of the neighbouring points. A
+// point between two others lies between them in a perspective view, too.
 static VN_Vector withDepth(const Click &click, const VN_Vector &place, const VN_Vector &neighbour,
                            bool isBetween)
 {
-    VN_Vector deep = place;
     if (click.view->ctrlCam && click.view->ctrlCam->angle != 0)
-        return deep; // in a rotated view no axis is hidden
+        return place; // in a rotated view no axis is hidden
     switch (click.view->camera->viewType) {
     case VN_VIEW_FRONT:
-        deep.z = neighbour.z;
-        break;
+        return asDeepAs(neighbour, place, click.model, 2);
     case VN_VIEW_TOP:
-        deep.y = neighbour.y;
-        break;
+        return asDeepAs(neighbour, place, click.model, 1);
     case VN_VIEW_RIGHT:
-        deep.x = neighbour.x;
-        break;
+        return asDeepAs(neighbour, place, click.model, 0);
     case VN_VIEW_PERSPECTIVE:
-        if (isBetween)
-            deep = neighbour;
-        break;
+        return isBetween ? neighbour : place;
     default:
-        break;
+        return place;
     }
-    return deep;
 }
 
 // before, behind: the neighbours in the order of the curve; null at its ends
@@ -235,11 +242,16 @@ static void insertVertex(const Click &click)
         return;
     }
     const int edge = count < 3 ? 0 : borderEdge(mesh);
+    VN_Vector place = click.place;
+    if (edge) { // a flat polygon stays flat
+        const VN_Polygon &last = mesh->polygons[mesh->nbPolygons - 1];
+        place -= dot(place - mesh->vertices[last.nodes[0].vertex].position, last.normal) * last.normal;
+    }
     if (isBetween || (count >= 3 && !edge)) // a closed mesh can only get points on its edges
         VN_addVrtToMesh(click.view, click.event->x, click.event->y, 0);
     else
         vn_changeDefinitions(click.node, [&](void *geometry) {
-            VN_addVertexToMesh(static_cast<VN_Mesh *>(geometry), click.place, edge ? edge : -1);
+            VN_addVertexToMesh(static_cast<VN_Mesh *>(geometry), place, edge ? edge : -1);
         });
     mesh = static_cast<VN_Mesh *>(click.model->definition);
     if (mesh->nbVertices <= count)

@@ -46,6 +46,7 @@
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/joint_commands.h"
 #include "editor/model/transform.h"
+#include "editor/model/transform/moved_centres.h"
 #include "editor/model/transform/objects.h"
 #include "editor/model/transform/panel_numbers.h"
 #include "editor/model/transform/step.h"
@@ -263,7 +264,7 @@ static void saveModel(const ObjectTransform &transform, __VN_GrafNode *node)
     VN_modelSaveHistoryTransform(node, branch, transform.centre, target);
 }
 
-static void save(const ObjectTransform &transform, const VN_GrafList *list)
+static void save(const ObjectTransform &transform, const VN_GrafList *list, vn_MovedCentres *centres)
 {
     static constexpr const char *names[] = {"scaling", "rotation", "move"}; // in the order of TransformKind
     const __VN_GrafNode *last = nullptr;
@@ -278,6 +279,8 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list)
         case VN_GRAF_MODEL:
         case VN_GRAF_SUBMODEL:
             saveModel(transform, node);
+            if (transform.centre && transform.kind == TRANSLATION)
+                centres->save(node, node->selected == VN_SELECTED_HEAD ? VN_SELECT_BRANCH : VN_SELECT_NODE);
             break;
         case VN_GRAF_CAMERA:
         case VN_GRAF_CAMERA_INTEREST:
@@ -533,17 +536,19 @@ static void transformObjects(ObjectTransform pass)
                       (pass.constrains && VN_anyVisibleCameraConstraints());
     const int elsewhere = vn_isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
     vn_FramesAlong frames(vn_FramesAlong::STAY);
+    vn_MovedCentres centres;
     bool wasSimplified = false;
     {
         const BallsWithoutSurface balls(list);
         wasSimplified = balls.any();
         pass.redrawsAll |= wasSimplified;
         vn_runPasses(
-            pass, [&] { save(pass, list); },
+            pass, [&] { save(pass, list, &centres); },
             [&] {
                 for (__VN_GrafNode *node : vn_nodes(list))
                     if (takesPart(node) && !obstacle(pass, node))
                         transformNode(pass, list, node);
+                centres.takeKeysAlong();
                 frames.follow();
                 if (pass.constrains)
                     updateConstrained(pass);

@@ -6,6 +6,7 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
@@ -36,8 +37,10 @@ static void transform(__VN_Grafport *view, int kind, int target, int group, cons
     case VN_MANIP_TXT:
         return textures[kind - 1](view, group, typed, operation);
     case VN_MANIP_POL:
-        // Polygons are only transformed by the mouse, and number the kinds in the opposite order.
-        if (!typed)
+        // The command counts the kinds in the opposite order, and asks for numbers itself.
+        if (typed)
+            vn_warnUser("For polygons, click the corner above the field.");
+        else
             VN_polyTransform(view, group, TRANSLATE - kind);
         return;
     }

@@ -185,8 +185,6 @@ static void writeOutline(VN_Spline *spline)
 static void writeFace(__VN_Model *model)
 {
     auto *face = static_cast<VN_Face *>(model->definition);
-    if (!face->isSpline)
-        return;
     fprintf(page, "%%\n%% code for model: %s\n%%\nnewpath\n",
             escaped(model->name ? model->name : "").c_str());
     VN_softpushmatrix();
@@ -197,14 +195,17 @@ static void writeFace(__VN_Model *model)
     VN_softpopmatrix();
 }
 
-static void writeFaces(__VN_Grafport *view)
+// Calls visit for the models that have outlines.
+template <class Visit>
+static void eachFace(__VN_Grafport *view, const Visit &visit)
 {
     const VN_GrafList *list = vn_viewGrafList(view);
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_grafnodeModel(node))
-            vn_eachShownPart(model, [](__VN_Model *part) {
-                if (part->type == VN_MODELTYPE_FACE && part->definition)
-                    writeFace(part);
+            vn_eachShownPart(model, [&](__VN_Model *part) {
+                if (part->type == VN_MODELTYPE_FACE && part->definition &&
+                    static_cast<VN_Face *>(part->definition)->isSpline)
+                    visit(part);
             });
 }
 
@@ -238,11 +239,18 @@ void VN_postscriptDump()
 void VN_packageDump()
 {
     __VN_Grafport *view = chosenView();
-    if (view && view->camera->mode != VN_CAMERA_ORTHOGRAPHIC)
+    if (!view)
+        return;
+    if (view->camera->mode != VN_CAMERA_ORTHOGRAPHIC)
         return VN_systemNotice("Works only with orthogonal view.",
                                "A click on the title of a view chooses it.", "");
-    const std::string path = view ? choosePath() : "";
-    if (!path.empty() && writePage(view, path.c_str(), [=] { writeFaces(view); }))
+    bool hasFaces = false;
+    eachFace(view, [&](__VN_Model *) { hasFaces = true; });
+    if (!hasFaces)
+        return VN_systemNotice(
+            "There is nothing to write:", "only faces from splines, like texts, have outlines.", "");
+    const std::string path = choosePath();
+    if (!path.empty() && writePage(view, path.c_str(), [=] { eachFace(view, writeFace); }))
         vn_statusSaved(path.c_str());
 }
 

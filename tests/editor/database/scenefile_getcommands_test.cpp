@@ -59,6 +59,7 @@ TEST_F(GetCommands, LoadScenesAndElements)
 
     const int models = VN_dbInfoGetChapterIndex(db, "MODELS") + 1;
     EXPECT_EQ("car1 car1_1 ", get(-1, {{ROWS, models}, {ROWS, models}, {ROWS, 1}, {OK}}));
+    EXPECT_STREQ(": town-car1_1", VN_selectedString(nullptr)) << "typed numbers are for the new model";
 }
 
 // Escape is pressed while the models are read.

@@ -197,6 +197,8 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
     const VN_Vector size = {3, 3, -3}, none = {};
     VN_modelSetState(cube, &size, &none, &none); // mirrored, and larger in world space
     const std::vector<VN_Vector> before = pointsOf(cube);
+    for (int i = 0; i < 6; ++i)
+        meshOf(cube)->polygons[i].material = i == 0 ? 3 : 2;
 
     person.dialogs = {{{rounding::OK, -1, "0.3", rounding::AMOUNT}}};
     vn_bevelPerform();
@@ -215,6 +217,7 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
     for (int i = 0; i < meshOf(cube)->nbPolygons; ++i) {
         const VN_Polygon &polygon = meshOf(cube)->polygons[i];
         EXPECT_GT(dot(polygon.normal, meshOf(cube)->vertices[polygon.nodes[0].vertex].position), 0);
+        EXPECT_EQ(polygon.material, i == 0 ? 3 : 2) << i;
     }
 
     EXPECT_EQ(VN_historyUndoRedo(0), 1);

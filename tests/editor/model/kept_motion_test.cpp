@@ -17,6 +17,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
+#include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
@@ -38,9 +39,11 @@
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/instance_edit.h"
+#include "editor/model/transform.h"
 #include "editor/motion/paths.h"
 #include "platform/gl/gl.h"
 #include "tests/anim/animated_scene.h"
+#include "tests/editor/view/pointer.h"
 
 namespace
 {
@@ -602,4 +605,72 @@ TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
             EXPECT_LT(length(copy->gtrs - cart->gtrs - away), 1e-4f) << isFirst << " at " << frame;
         }
     }
+}
+
+// A door gets its hinge after it was animated.
+TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
+{
+    const auto solid = [&](const char *name, __VN_Model *father, VN_Vector place, VN_Vector turn = {}) {
+        __VN_Model *model = show(name, father, place, turn);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 2, 3}, {-1, -2, -3}));
+        return model;
+    };
+    __VN_Model *room = show("room", nullptr, {1, 2, 3}, {0, 0, 1}),
+               *cupboard = solid("cupboard", room, {5, 0, 0}),
+               *drawer = solid("drawer", cupboard, {0, 1, 0}, {0.5f, 0, 0}),
+               *door = solid("door", cupboard, {}), *fly = solid("fly", nullptr, {}),
+               *car = solid("car", nullptr, {});
+    room->scal = {2, 2, 2};
+    animate(room, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
+    animate(cupboard, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 9}});
+    animate(drawer, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {1, 3}});
+    for (const int frame : moments) {
+        VN_frameCurrent = frame;
+        door->trans = {0, float(frame), 1};
+        fly->trans = {float(frame), 0, 1};
+        VN_savekeyObjectAll(door);
+        VN_savekeyObjectAll(fly);
+    }
+    const auto seen = [&](const std::vector<__VN_Model *> &models) {
+        std::vector<VN_Vector> corners;
+        for (const int frame : moments) {
+            VN_sceneFrameUpdate(frame);
+            for (__VN_Model *model : models)
+                VN_modelGetPnt(model, 0, &corners.emplace_back());
+        }
+        VN_sceneFrameUpdate(VN_frameCurrent = moments[1]);
+        return corners;
+    };
+    const auto isSame = [](const std::vector<VN_Vector> &a, const std::vector<VN_Vector> &b) {
+        return std::ranges::equal(a, b, [](VN_Vector p, VN_Vector q) { return length(p - q) < 1e-3f; });
+    };
+
+    Pointer pointer;
+    const auto moveCentre = [&](__VN_Model *model) {
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+        const VN_Vector typed = {4, 0, 0};
+        VN_doTrans(&pointer.view, VN_GROUPTYPE_X, 1, &typed, '+');
+    };
+    const std::vector<__VN_Model *> all = {cupboard, drawer, door, fly};
+    const std::vector<VN_Vector> before = seen(all);
+    for (__VN_Model *model : all) {
+        const VN_Vector centre = model->gtrs;
+        moveCentre(model);
+        EXPECT_GT(length(model->gtrs - centre), 1) << model->name;
+        EXPECT_TRUE(isSame(seen(all), before)) << model->name;
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_TRUE(isSame(seen(all), before)) << model->name << ", undone";
+    }
+
+    // A drawn path stays, and the model takes its new place on it.
+    __VN_Model *road = VN_modelGetNode(VN_splineCopy(static_cast<VN_Spline *>(fly->path->definition)),
+                                       VN_MODELTYPE_SPLINE, "spline");
+    VN_graflistAddData(list, road, VN_GRAF_MODEL, 0);
+    vn_itemFollowPath(car, VN_GRAF_MODEL, road, moments[0], moments[2], 1);
+    std::vector<VN_Vector> raised = seen({car});
+    moveCentre(car);
+    for (VN_Vector &corner : raised)
+        corner.x -= 4;
+    EXPECT_TRUE(isSame(seen({car}), raised));
 }

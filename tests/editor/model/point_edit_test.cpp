@@ -136,6 +136,39 @@ TEST_F(PointEdit, KeysAreAddedBeforeBetweenAndBehind)
     EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(node)->definition)->nbKey, 3);
 }
 
+// The front view can't show how deep a point lies, whichever way the curve is turned.
+TEST_F(PointEdit, NewKeysAreAsDeepAsTheirNeighbours)
+{
+    const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 30}});
+    __VN_Model *model = vn_grafnodeModel(node);
+    const VN_Vector one = {1, 1, 1}, quarter = {0, 1.57079633f, 0}, place = {0, 0, 7};
+    VN_modelSetState(model, &one, &quarter, &place);
+    const auto inWorld = [&](int key) {
+        VN_Vector at = spline->keys[key].position;
+        VN_vectorMultiplyMatrix(&at, model->gmat, &at, 1);
+        return at;
+    };
+    for (const VN_Vector &way : {VN_Vector{}, VN_Vector{0, 1, 0}}) {
+        press(vn_insertPoint, {60.5f, 20.5f, 0}, way);
+        EXPECT_TRUE(isAt(inWorld(spline->nbKey - 1), 60.5f, 20.5f + way.y, 7));
+    }
+}
+
+TEST_F(PointEdit, ANewCornerLiesInThePlaneOfItsPolygon)
+{
+    VN_Mesh *slope = VN_meshGrid(1, 1, 40, 40);
+    for (int i = 0; i < slope->nbVertices; ++i)
+        slope->vertices[i].position.y = slope->vertices[i].position.z;
+    VN_meshComputesPolygonNormal(slope, -1);
+    const auto *mesh = static_cast<const VN_Mesh *>(add(VN_MODELTYPE_MESH, slope)->definition);
+    for (const VN_Vector &way : {VN_Vector{}, VN_Vector{4, 2, 0}}) {
+        press(vn_insertPoint, {50.5f, 30.5f, 0}, way);
+        const VN_Vector &corner = mesh->vertices[mesh->nbVertices - 1].position;
+        EXPECT_FLOAT_EQ(corner.y, corner.z);
+    }
+    EXPECT_EQ(6, mesh->nbVertices);
+}
+
 // With small models below small ones, numbers soon get extremely small.
 TEST_F(PointEdit, PointsOfTheSmallestModelsGoWhereTheUserPutsThem)
 {

@@ -8,6 +8,7 @@
 #include "dialogs/layout.h"
 #include "dialogs/rotoscopy.h"
 #include "editor/view/camera_control.h"
+#include "editor/view/postscript.h"
 #include "editor/view/settings.h"
 #include "editor/view/shading_dialog.h"
 #include "editor/view/view.h"
@@ -190,4 +191,14 @@ TEST_F(ViewSettings, TellHowItIsShaded)
     EXPECT_EQ(0, shared.lclTextures);
     EXPECT_EQ(0, shared.lclCurrentOnly) << "greyed without them";
 }
+
+TEST_F(ViewSettings, WithoutFacesThereAreNoOutlinesToWrite)
+{
+    view(0).hilite = 1;
+    user.stays = true;
+    VN_packageDump();
+    ASSERT_EQ(1u, user.asked.size());
+    EXPECT_EQ("There is nothing to write:", user.asked[0].substr(0, user.asked[0].find('|')));
+}
+
 } // namespace

@@ -1,0 +1,88 @@
+#include "editor/model/transform/moved_centres.h"
+
+#include <string_view>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+
+// Returns whether saved keys have made the path, and nothing else needs it. Only its name tells: VN_pathNew calls it
+// "path", while drawn curves are called after their kind.
+static bool isMadeByKeys(__VN_Model *path, const VN_PathItem &item)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(path, nullptr);
+    if (!elem || !elem->listNode || !std::string_view(elem->listNode->name).starts_with("path"))
+        return false;
+    for (const VN_ARelation &relation : vn_relations(elem->backward))
+        if (relation.chapter != item.chapter || relation.elem != item.index)
+            return false;
+    return true;
+}
+
+void vn_MovedCentres::add(__VN_Model *model, bool isSon)
+{
+    const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
+    if (!item || vn_movesByGoal(model))
+        return;
+    const VN_PathAxes keys = vn_pathAxes(item);
+    __VN_Model *path = *item.path ? *item.path : vn_explicitPath(item.elem);
+    if (path && (path->father != model->father || !(isSon || isMadeByKeys(path, item))))
+        path = nullptr;
+    if (!path && !keys.any())
+        return;
+    const VN_Vector pathPlace = path ? path->trans : VN_Vector{};
+    if (!motions.try_emplace(model, Motion{keys, path, model->trans, pathPlace}).second)
+        return; // already there as the son of another one
+
+    for (fcurve *curve : {keys.x, keys.y, keys.z})
+        if (curve)
+            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curve, nullptr));
+    if (path && !isSon) // else it is saved with its father
+        VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL), 1, 0,
+                                     VN_TRSFTARGET_MODEL);
+}
+
+void vn_MovedCentres::save(__VN_GrafNode *node, VN_SelectMode mode)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (mode == VN_SELECT_NODE)
+        for (__VN_Model *son = model->son; son; son = son->brother)
+            add(son, true);
+    // Instances, and branches whose head has no points, move as a whole.
+    if (mode == VN_SELECT_NODE ? model->role != VN_ALGO_INSTANCE : vn_geometryKind(model->type) != nullptr)
+        add(model, false);
+}
+
+static void moveKeys(fcurve *curve, float by)
+{
+    if (!curve || by == 0)
+        return;
+    fcurveIncValueAfter(curve, nullptr, by);
+    VN_fcvMinMaxValue(curve);
+}
+
+void vn_MovedCentres::takeKeysAlong()
+{
+    for (auto &[model, motion] : motions) {
+        const VN_Vector by = model->trans - motion.place;
+        motion.place = model->trans;
+        moveKeys(motion.keys.x, by.x);
+        moveKeys(motion.keys.y, by.y);
+        moveKeys(motion.keys.z, by.z);
+        if (!motion.path)
+            continue;
+        motion.pathPlace += by;
+        VN_modelSetTranslation(motion.path, &motion.pathPlace, VN_SELECT_BRANCH, 0);
+    }
+}
