@@ -2,6 +2,7 @@
 #include <atomic>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 #include "platform/gl/call.h"
 #include "platform/gl/raster.h"
@@ -32,9 +33,12 @@ struct Course {
     bool steep;
 
     Course(const Spot &from, const Spot &to)
+        : Course(from, to, std::abs(to.row() - from.row()) > std::abs(to.column() - from.column()))
+    {
+    }
+    Course(const Spot &from, const Spot &to, bool upwards) : steep(upwards)
     {
         const int dx = to.column() - from.column(), dy = to.row() - from.row();
-        steep = std::abs(dy) > std::abs(dx);
         length = steep ? std::abs(dy) : std::abs(dx);
         major = steep ? from.row() : from.column();
         minor = steep ? from.column() : from.row();
@@ -153,6 +157,11 @@ int lengthOf(const Spot &from, const Spot &end)
     return std::max(std::abs(end.column() - from.column()), std::abs(end.row() - from.row()));
 }
 
+bool isSteep(const Spot &from, const Spot &end)
+{
+    return std::abs(end.y - from.y) > std::abs(end.x - from.x);
+}
+
 static bool isGap(uint16_t dashes, int64_t pixel)
 {
     return !(dashes >> (pixel & 15) & 1);
@@ -233,7 +242,9 @@ class Stroke
         const Point first = a.at, last = b.at;
         if (to.box.empty() || !cutLine(a, b) || !place(frame, a.at, from) || !place(frame, b.at, end))
             return;
-        omitFirst = omitFirst && isSame(first, a.at);
+        // Where a smooth line turns to its other axis, the segment before can have left out the pixel at the corner.
+        const bool steep = isSteep(from, end), turns = std::exchange(window.steep, steep) != steep;
+        omitFirst = omitFirst && isSame(first, a.at) && !(smooth && turns);
         omitLast = omitLast && isSame(last, b.at);
 
         const int margin = window.lineWidth + 1;
@@ -258,16 +269,19 @@ class Stroke
     int draw(const Vertex &a, const Vertex &b, const Spot &from, const Spot &end, bool omitFirst,
              bool omitLast)
     {
-        const Course course(from, end);
+        // Smooth lines go along their own longer axis. The end pixels of a short line can lie along the other one, on
+        // which a step of one pixel leads far beyond its ends.
+        const bool isBlended = smooth && !to.hit;
+        const Course course = isBlended ? Course(from, end, isSteep(from, end)) : Course(from, end);
         const int64_t begin = omitFirst && !to.hit, stop = course.length - (omitLast && !to.hit);
-        if (smooth && !to.hit) {
+        if (isBlended) {
             drawSmooth(course, a, b, from, end, begin, stop);
         } else {
             const int width = std::max(window.lineWidth, 1) * grain;
             for (int k = 0; k < width; k++)
                 drawThin(course, a, b, from, end, begin, stop, k - (width - 1) / 2);
         }
-        return course.length;
+        return lengthOf(from, end);
     }
 
     bool gap(int64_t step) const { return dashes != SOLID_LINE && isGap(dashes, (phase + step) / grain); }

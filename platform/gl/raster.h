@@ -431,12 +431,13 @@ bool batchIsOpen();
 bool joinBatch(Window &window, const Shape &shape);
 bool cutLine(Vertex &a, Vertex &b);              // cuts the line at the edge of the view; false: nothing left
 int lengthOf(const Spot &from, const Spot &end); // in pixels
+bool isSteep(const Spot &from, const Spot &end); // longer upwards or downwards than sideways
 
 // A piece of a line. phase: the length of the line before it, in pixels
 struct Segment {
     Spot from, end;
     unsigned phase;
-    bool goesOn; // continues another segment
+    bool goesOn; // the segment before it has its first pixel, too
 };
 
 // Draws into a plain target, into which other threads may draw the same colour at the same time

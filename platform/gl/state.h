@@ -161,6 +161,7 @@ struct Window {
     Vertex penVertex = {}; // the same position in clip space
     bool penFresh = true;  // no line was drawn from this position yet
     unsigned stipple = 0;  // length of the present line so far, in pixels
+    bool steep = false;    // isSteep() of its last segment
 
     int font = 1;
     int textX = 0, textY = 0, textZ = 0; // in window pixels, and depth

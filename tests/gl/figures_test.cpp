@@ -149,6 +149,41 @@ TEST_F(Figures, SmoothLinesSpreadTheirCoverage)
     EXPECT_NEAR(0x80, value(4, 6) & 0xff, 1);
 }
 
+// However short the pieces of a curve are
+TEST_F(Figures, SmoothCurvesHaveNeitherGapsNorDotsBesideThem)
+{
+    const auto onCircle = [](float angle, float radius) {
+        return std::pair(10 + radius * std::cos(angle), 10 + radius * std::sin(angle));
+    };
+    // The brightness of a pixel and of those beside it, in the direction across a circle
+    const auto brightness = [&](float angle, float radius) {
+        const auto [x, y] = onCircle(angle, radius);
+        const bool isUpright = std::fabs(std::cos(angle)) > std::fabs(std::sin(angle));
+        uint32_t sum = 0;
+        for (const int way : {-1, 0, 1})
+            sum += value(int(x + 0.5f) + way * isUpright, int(y + 0.5f) + way * !isUpright) & 0xff;
+        return sum;
+    };
+    linesmooth(SML_ON);
+    blendfunction(BF_SA, BF_MSA);
+    for (const int pieces : {1000, 150, 60, 30}) {
+        cpack(BLACK);
+        clear();
+        cpack(WHITE);
+        bgnline();
+        for (int i = 0; i <= pieces; i++) {
+            const auto [x, y] = onCircle(6.2832f * float(i) / float(pieces), 5.5f);
+            const float p[] = {x, y};
+            v2f(p);
+        }
+        endline();
+        for (float angle = 0; angle < 6.28f; angle += 0.1f) {
+            EXPECT_GT(brightness(angle, 5.5f), 0x90u) << pieces << " pieces, at " << angle;
+            EXPECT_EQ(brightness(angle, 8) + brightness(angle, 3), 0u) << pieces << " pieces, at " << angle;
+        }
+    }
+}
+
 TEST_F(Figures, ViewsClipToTheirViewport)
 {
     viewport(5, 9, 5, 9);

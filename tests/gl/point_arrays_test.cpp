@@ -221,6 +221,7 @@ TEST_F(PointArrays, HoldThePixelsOfTestedLines)
         perspective(600, 1.5f, 0.5f, 12);
         linewidth(width);
         linesmooth(smooth);
+        blendfunction(smooth ? BF_SA : BF_ONE, smooth ? BF_MSA : BF_ZERO);
         setlinestyle(style);
         RGBcolor(250, 200, 100);
         if (together)

@@ -25,6 +25,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
 #include "dialogs/explicit_path_timing.h"
 #include "dialogs/path_timing.h"
@@ -160,31 +161,30 @@ int vn_playctrlDialogBox()
 void vn_sequenceDialogBox(int wholeScene)
 {
     using enum dialogs::sequence_offset_and_scale::Item;
-    const auto propose = [](__VN_Dialog *dialog) {
-        const int first = VN_frameStart, last = std::max(first, vn_filmFrames().last);
-        const int pivot = std::clamp(VN_getTexedLong(dialog, PIVOT), first, last);
-        for (const auto &[item, frame] : {std::pair(int(FIRST), first), {PIVOT, pivot}, {LAST, last}})
-            VN_setTexed(dialog, item, std::to_string(frame).c_str());
-    };
-    const auto accept = [=](__VN_Dialog *dialog) {
-        const float offset = VN_getTexedFloat(dialog, OFFSET) / VN_frameRate;
-        const float scale = VN_getTexedFloat(dialog, SCALE);
-        const int first = VN_getTexedLong(dialog, FIRST), pivot = VN_getTexedLong(dialog, PIVOT),
-                  last = VN_getTexedLong(dialog, LAST);
-        if (first > pivot || pivot > last)
-            return VN_displayStatusError("The middle frame must lie between the two others.");
-        const bool pathsStay =
-            !vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
-        const bool othersStay = wholeScene ? isAnyDrivenByTime(false) : isSelectionDrivenByTime();
-        if (pathsStay || othersStay)
-            VN_displayStatusMessage(
-                !othersStay ? "Stretched trajectories keep their frames."
-                : pathsStay
-                    ? "Stretched trajectories, waves, films and expressions of time keep their frames."
-                    : "Waves, films and expressions of time keep their frames.");
-    };
-    vn_runDialog(
-        DIALOG, propose, [](auto...) {}, accept);
+    __VN_Dialog *dialog = VN_dialogGet(DIALOG);
+    if (!dialog)
+        return;
+    int32_t first = VN_frameStart, last = std::max(first, vn_filmFrames().last),
+            pivot = std::clamp(VN_getTexedLong(dialog, PIVOT), first, last);
+    const vn_RecordField fields[] = {{FIRST, &first}, {PIVOT, &pivot}, {LAST, &last}};
+    while (true) {
+        if (!vn_runRecordDialog(DIALOG, fields))
+            return;
+        if (first <= pivot && pivot <= last)
+            break;
+        VN_dialogRequest("The middle frame must lie", "between the two others.", "", "Ok");
+    }
+
+    const float offset = VN_getTexedFloat(dialog, OFFSET) / VN_frameRate;
+    const float scale = VN_getTexedFloat(dialog, SCALE);
+    const bool pathsStay =
+        !vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
+    const bool othersStay = wholeScene ? isAnyDrivenByTime(false) : isSelectionDrivenByTime();
+    if (pathsStay || othersStay)
+        VN_displayStatusMessage(
+            !othersStay ? "Stretched trajectories keep their frames."
+            : pathsStay ? "Stretched trajectories, waves, films and expressions of time keep their frames."
+                        : "Waves, films and expressions of time keep their frames.");
 }
 
 // ---- On a path

@@ -71,7 +71,7 @@ class ExpressionDialog
     void show(const Texts &texts);
     void tell(const char *text) { VN_setItemTitle(dialog, MESSAGE, text); }
 
-    std::vector<VN_ARelation *> installed() const;
+    VN_ARelation *installed() const;
     void showPlace();
     bool install(VN_Expression *expression);
     void remove();
@@ -92,6 +92,7 @@ class ExpressionDialog
     char **const condition; // for queries, the result in place of an expression
     __VN_Elem *elem = nullptr;
     int chapter = -1, index = -1; // of elem
+    std::vector<int> expressions; // elements of those installed on elem, in the order in which they are shown
     size_t place = 0;             // index of the expression shown; behind the last one: a new one
     std::string wentTo;           // element that the last installed expression drives, if it isn't elem
     Texts shown;                  // before the user changed them
@@ -161,12 +162,21 @@ static Texts textsOf(VN_Expression *given, VN_ArgType args, VN_ExprVarType vars)
 
 // ---- Display
 
+static bool isInstalled(const VN_ARelation &relation)
+{
+    return relation.id == VN_REL_EXPRESSION_LINK && relation.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
+}
+
 ExpressionDialog::ExpressionDialog(__VN_Dialog *opened, VN_ExprDialogMode given, VN_Expression **out,
                                    const __VN_GrafNode *node, char **outText)
     : dialog(opened), mode(given), result(out), condition(outText)
 {
-    if (node)
-        elem = VN_elemdictFindElemFromGrafNode(const_cast<__VN_GrafNode *>(node), &chapter, &index);
+    if (!node)
+        return;
+    elem = VN_elemdictFindElemFromGrafNode(const_cast<__VN_GrafNode *>(node), &chapter, &index);
+    for (const VN_ARelation &relation : vn_relations(elem->forward))
+        if (isInstalled(relation))
+            expressions.push_back(relation.elem);
 }
 
 void ExpressionDialog::enable()
@@ -243,23 +253,22 @@ void ExpressionDialog::placeCursor()
 
 // ---- The expressions of an element
 
-std::vector<VN_ARelation *> ExpressionDialog::installed() const
+// The relation of the expression shown; null: it is a new one
+VN_ARelation *ExpressionDialog::installed() const
 {
-    std::vector<VN_ARelation *> found;
-    for (VN_ARelation &relation : vn_relations(elem->forward))
-        if (relation.id == VN_REL_EXPRESSION_LINK && relation.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS])
-            found.push_back(&relation);
-    return found;
+    if (place < expressions.size())
+        for (VN_ARelation &relation : vn_relations(elem->forward))
+            if (isInstalled(relation) && relation.elem == expressions[place])
+                return &relation;
+    return nullptr;
 }
 
 void ExpressionDialog::showPlace()
 {
-    const std::vector<VN_ARelation *> expressions = installed();
     const int expressionChapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
-    place = std::min(place, expressions.size());
     if (place < expressions.size()) {
         const __VN_Elem *shownElem =
-            VN_elemdictGetElem(vn_currentDict(), expressionChapter, expressions[place]->elem);
+            VN_elemdictGetElem(vn_currentDict(), expressionChapter, expressions[place]);
         VN_Expression *expression = shownElem ? static_cast<VN_Expression *>(shownElem->data) : nullptr;
         show(textsOf(expression, VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
         VN_setTexed(dialog, NAME, shownElem ? shownElem->listNode->name : "");
@@ -304,14 +313,13 @@ bool ExpressionDialog::install(VN_Expression *expression)
 {
     wentTo.clear();
     VN_ElemDict *dict = vn_currentDict();
-    const std::vector<VN_ARelation *> expressions = installed();
-    const bool replaces = place < expressions.size();
+    VN_ARelation *const rel = installed();
+    const bool replaces = rel != nullptr;
     int former = -1, fcvElem = -1;
     int16_t active = 1;
     VN_Expression *kept = nullptr;
     std::string formerName;
     if (replaces) {
-        VN_ARelation *rel = expressions[place];
         const __VN_Elem *old = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], rel->elem);
         former = rel->elem;
         active = rel->active;
@@ -340,13 +348,14 @@ bool ExpressionDialog::install(VN_Expression *expression)
             vn_edRemoveSwitch(made, elem->data, chapter);
         }
         vn_expDispose(kept);
-        const std::vector<VN_ARelation *> now = installed();
-        const auto found = std::find(now.begin(), now.end(), made);
-        if (found != now.end())
-            place = size_t(found - now.begin());
-        else
+        if (!replaces)
+            expressions.push_back(made->elem);
+        const VN_ExpArgNode *target = vn_expTargetOf(expression);
+        if (target->chapter != chapter || target->elemIndex != index) {
+            expressions.erase(expressions.begin() + ptrdiff_t(place));
             wentTo = driven(expression);
-        noteTarget(vn_expTargetOf(expression));
+        }
+        noteTarget(target);
         VN_sceneRefresh();
         return true;
     }
@@ -376,9 +385,9 @@ void ExpressionDialog::remove()
         VN_setTexed(dialog, FORMULA, "0");
         return;
     }
-    const std::vector<VN_ARelation *> expressions = installed();
-    if (place < expressions.size()) {
-        vn_expUninstall(vn_currentDict(), elem, chapter, index, expressions[place]->serial);
+    if (const VN_ARelation *relation = installed()) {
+        vn_expUninstall(vn_currentDict(), elem, chapter, index, relation->serial);
+        expressions.erase(expressions.begin() + ptrdiff_t(place));
         vn_refreshDopeSheets();
         vn_refreshSchematics();
     }
@@ -390,7 +399,7 @@ void ExpressionDialog::remove()
 // went to another element, the next one is already in its place.
 void ExpressionDialog::step(int way)
 {
-    const size_t places = installed().size() + 1;
+    const size_t places = expressions.size() + 1;
     if (wentTo.empty() || way < 0)
         place = (place + places + size_t(way + int(places))) % places;
     showPlace();
@@ -454,8 +463,6 @@ VN_Expression *ExpressionDialog::parse(bool validate)
 // Returns false if the dialog must stay open.
 bool ExpressionDialog::apply()
 {
-    const std::vector<VN_ARelation *> expressions =
-        mode == VN_EXPRDIALOG_ELEMENT ? installed() : std::vector<VN_ARelation *>();
     const Texts texts = typed();
     if (mode == VN_EXPRDIALOG_ELEMENT && texts == shown &&
         (place < expressions.size() ? textOf(dialog, NAME) == shownName : texts.formula.empty()))

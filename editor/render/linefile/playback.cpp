@@ -109,10 +109,13 @@ class LinePlayer
         vn_LineDrawing first;
         if (!vn_linRead(fileOf(options.start).c_str(), &first))
             return -1;
-        const VN_FbndChunk &bounds = first.bounds;
+        bounds = first.bounds;
         aspect = (bounds.xmax - bounds.xmin) / (bounds.ymax - bounds.ymin);
         if (!(aspect > 0 && isfinite(aspect)))
             return refuse("The line file bounds nothing!\n");
+        constexpr int LONGEST = 16384; // side of a canvas
+        if (savesPictures() && float(options.width) * std::max(1.0f, 1 / aspect) > LONGEST)
+            return refuse("The picture would have more than 16384 pixels a side!\n");
 
         if (!isOneFile()) { // a single file has no frames, so the play box keeps the scene's
             VN_setPlaybox(options.start, options.start, options.end, options.step);
@@ -126,15 +129,7 @@ class LinePlayer
         if (window < 0)
             return refuse("Unable to open a window!\n");
 
-        gl::RGBmode();
-        gl::doublebuffer();
-        gl::gconfig();
-        gl::reshapeviewport();
-        gl::ortho2(bounds.xmin, bounds.xmax, bounds.ymin, bounds.ymax);
-        if (options.isSmooth) {
-            gl::linesmooth(gl::SML_ON);
-            gl::blendfunction(gl::BF_SA, gl::BF_MSA);
-        }
+        prepareWindow();
         for (const int button :
              {int(gl::LEFTMOUSE), int(gl::MIDDLEMOUSE), int(gl::RIGHTMOUSE), int(gl::ESCKEY)})
             gl::qdevice(button);
@@ -167,9 +162,12 @@ class LinePlayer
         return isOneFile() ? options.pictures : options.pictures + "." + std::to_string(frame);
     }
 
+    // At the width that was asked for
+    int wantedHeight() const { return int(float(options.width) / aspect - 0.5f) + 1; }
+
     void placeWindow() const
     {
-        const int width = options.width, height = int(float(width) / aspect - 0.5f) + 1;
+        const int width = options.width, height = wantedHeight();
         if (options.place == VN_LINES_SIZED)
             return gl::prefsize(width, height);
         if (options.place == VN_LINES_PLACED)
@@ -185,6 +183,19 @@ class LinePlayer
     }
 
     // ---- Frames
+
+    void prepareWindow() const
+    {
+        gl::RGBmode();
+        gl::doublebuffer();
+        gl::gconfig();
+        gl::reshapeviewport();
+        gl::ortho2(bounds.xmin, bounds.xmax, bounds.ymin, bounds.ymax);
+        if (options.isSmooth) {
+            gl::linesmooth(gl::SML_ON);
+            gl::blendfunction(gl::BF_SA, gl::BF_MSA);
+        }
+    }
 
     void showFrame(int frame) const
     {
@@ -240,7 +251,7 @@ class LinePlayer
                 return;
             draw(lines);
             showFrame(frame);
-            saves = saves && save(frame);
+            saves = saves && save(frame, lines);
             gl::swapbuffers();
             if (isOneFile())
                 return waitForUser(lines);
@@ -290,16 +301,21 @@ class LinePlayer
         gl::swapbuffers();
     }
 
-    // Returns false if the picture can't be written; the user has been told.
-    bool save(int frame) const
+    // Draws the picture in the size that was asked for, since the window can be smaller. Returns false if it can't be
+    // written; the user has been told.
+    bool save(int frame, const vn_LineDrawing &lines) const
     {
+        const int window = gl::winget(), width = options.width, height = wantedHeight(),
+                  canvas = gl::canvas(width, height);
+        prepareWindow();
+        draw(lines);
         const VN_Pixel32 key = {toByte(options.background[0]), toByte(options.background[1]),
                                 toByte(options.background[2]), toByte(std::max(options.alpha, 0.0f))};
-        int width, height;
-        gl::getsize(&width, &height);
         VN_Picture picture = {};
         windowStoreInPicture(&picture, {0, 0, int16_t(width - 1), int16_t(height - 1)}, key,
                              options.alpha >= 0, 0);
+        gl::winclose(canvas);
+        gl::winset(window);
 
         const std::string file = VN_shortName(fileOf(frame).c_str());
         const std::string comment =
@@ -401,6 +417,7 @@ class LinePlayer
     const std::string name;
     const line_options options;
     int box[4] = {};
+    VN_FbndChunk bounds = {};
     float aspect = 1;
     std::vector<vn_LineDrawing> frames;
     int shown = 0;

@@ -211,6 +211,7 @@ void drawStyled(Window &window, const Points &points, const int32_t *course, siz
     VertexState state = window.next;
     state.colour = window.colour();
     const Vertex colour = VertexStage(window)({0, 0, 0, state});
+    const bool isSmooth = window.smoothLines && draw.to.rgb;
 
     drawInOrder(
         {&draw}, workOf(draw), window.waiting->places, window.height * grain,
@@ -219,8 +220,15 @@ void drawStyled(Window &window, const Points &points, const int32_t *course, siz
             strokeRows(window, to.box, colour, [&](Segment &segment) {
                 while (number != numbers.end()) {
                     segment.phase = part.phases.empty() ? 0 : part.phases[*number];
-                    if (places.segment(part.from + *number++, segment))
-                        return true;
+                    size_t step = part.from + *number++;
+                    if (!places.segment(step, segment))
+                        continue;
+                    // At corners as in Stroke::segment
+                    if (Segment earlier;
+                        isSmooth && segment.goesOn && places.before(step) && places.segment(step, earlier))
+                        segment.goesOn =
+                            isSteep(earlier.from, earlier.end) == isSteep(segment.from, segment.end);
+                    return true;
                 }
                 return false;
             });

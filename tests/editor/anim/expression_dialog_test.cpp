@@ -108,6 +108,23 @@ TEST_F(ExpressionDialog, NextGoesOnBehindAFormulaForAnotherElement)
     EXPECT_NE(user.seen.at(3)[MESSAGE].find(elemOf(ball)->listNode->name), std::string::npos);
 }
 
+TEST_F(ExpressionDialog, FormulasKeepTheirOrder)
+{
+    edit(wheel, {{CHECK, -1, "etrnx", -1},
+                 {NEXT, -1, "1", FORMULA},
+                 {CHECK, -1, "etrny", -1},
+                 {NEXT, -1, "2", FORMULA},
+                 {CHECK, -1, "etrnz", -1},
+                 {NEXT, -1, "3", FORMULA},
+                 {NEXT},
+                 {NEXT, -1, "4", FORMULA},
+                 {CANCEL}});
+    std::string shown;
+    for (const size_t step : {2, 4, 6, 7, 8})
+        shown += user.seen.at(step)[COUNTER] + ": " + user.seen[step][FORMULA] + "|";
+    EXPECT_EQ(shown, "2 of 2: |3 of 3: |4 of 4: |1 of 3: 1|2 of 3: 2|");
+}
+
 TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
 {
     edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, ballX, FORMULA}});

@@ -411,6 +411,24 @@ TEST_F(MotionCommands, KeysMoveAboutTheMiddleFrame)
     EXPECT_EQ((std::vector<int>{5, 25, 45}), frames(fcv));
 }
 
+TEST_F(MotionCommands, TimingKeepsWhatWasTypedUntilItIsRight)
+{
+    using enum dialogs::sequence_offset_and_scale::Item;
+    __VN_Model *ball = shown("ball");
+    fcurve *fcv = animate(ball, VN_FCV_MODEL_TRANSLATION_X);
+    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 1, 0, 0, 1));
+    selectOnly(nodeOf(ball));
+
+    PresentUser user;
+    const auto typed = DialogUser::typed;
+    user.dialogs = {{typed(OFFSET, "5"), typed(SCALE, "1"), typed(PIVOT, "1"), typed(FIRST, "15"), {OK}},
+                    {typed(PIVOT, "16"), {OK}}};
+    vn_sequenceDialogBox(0);
+    EXPECT_EQ(1u, user.asked.size());
+    EXPECT_EQ("15", user.seen.back()[FIRST]);
+    EXPECT_EQ(std::vector<int>{25}, frames(fcv));
+}
+
 // A trajectory has a point for each frame and can't get longer.
 TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
 {

@@ -91,6 +91,26 @@ TEST_F(LinePlayback, SavesAllFramesThatItShows)
     }
 }
 
+TEST_F(LinePlayback, SavesPicturesLargerThanTheScreen)
+{
+    options.isTimed = false;
+    options.end = 1;
+    options.width = 2 * VN_xmaxscreen + 1;
+    options.pictures = path("saved");
+    const int window = play();
+    EXPECT_EQ(window, gl::winget());
+    EXPECT_EQ(1, shownIn(window));
+    VN_Picture picture = {};
+    ASSERT_EQ(1, VN_pictureRead(path("saved.1").c_str(), &picture));
+    EXPECT_EQ(std::pair(options.width, options.width / 2 + 1),
+              std::pair(int(picture.width), int(picture.height)));
+    EXPECT_EQ(1, frameIn(picture.width, [&](int x) { return picture.red[x] == 0; }));
+    VN_pictureDispose(&picture);
+
+    options.width = 20000;
+    EXPECT_EQ(-1, play()) << "too large, which the user must see before a window covers the message";
+}
+
 TEST_F(LinePlayback, AsksBeforeItReplacesPictures)
 {
     const std::string old = path("saved.3.pic");
