@@ -91,6 +91,19 @@ TEST_F(FaultyEffects, DoNothingWhileTheyAreDetached)
 
 using SharedEffects = FaultyEffects;
 
+TEST_F(SharedEffects, MayEvaluateOtherModelsMeanwhile)
+{
+    add(other, VN_modelAllocate("neighbour"));
+    const float former = height();
+    const custom_effect_list_struct *effect = lift("looks", "look_aside");
+    ASSERT_NE(nullptr, effect);
+    VN_sceneFrameUpdate(2);
+    EXPECT_EQ(former + 5, height());
+    VN_modelUpdate(box, 0.1f, nullptr); // alone
+    EXPECT_EQ(former + 5, height());
+    EXPECT_EQ(1, effect->active);
+}
+
 TEST_F(SharedEffects, OnHierarchiesAreGivenTheirRoot)
 {
     __VN_Model *car = VN_modelAllocate("car"), *wheel = VN_modelAllocate("wheel");

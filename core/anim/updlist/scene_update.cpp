@@ -398,11 +398,23 @@ void VN_itemUpdate(int chapter, int index, float time)
     if (!dict)
         return;
 
-    // Deformed models look up in the scene's list what constrains their clusters. It may contain deleted ones.
-    if (dict->updList.count > 0)
+    // An effect may ask for an element during another evaluation, which goes on with its lists afterwards.
+    const bool isInner = vn_isEvaluating();
+    VN_UpdList outer;
+    VN_updlistInit(&outer);
+    if (isInner)
+        std::swap(dict->localUpdList, outer);
+    else if (dict->updList.count > 0) // deformed models read it, and it may contain deleted clusters
         VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
+
     VN_elemdictTopoSortElement(&VN_RD, dict, chapter, index, -1, 0);
     updateAsInSequence(&dict->localUpdList, time);
+
+    if (isInner) {
+        outer.dirty |= dict->localUpdList.dirty; // relations may have changed meanwhile
+        std::swap(dict->localUpdList, outer);
+    }
+    VN_updlistDispose(&outer);
 }
 
 void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *)

@@ -95,10 +95,7 @@ namespace
 class Search
 {
   public:
-    Search(const VN_Mesh *searched, VN_Vector place, float farthest)
-        : mesh(searched), point(place), nearest(farthest)
-    {
-    }
+    Search(const VN_Mesh *searched, VN_Vector place) : mesh(searched), point(place) {}
 
     float reach() const { return nearest + AS_NEAR; }
 
@@ -138,7 +135,7 @@ class Search
   private:
     const VN_Mesh *mesh;
     VN_Vector point;
-    float nearest;
+    float nearest = INFINITY;
     std::vector<std::pair<int, float>> found; // polygons, and the height of the point above them
 };
 
@@ -147,7 +144,10 @@ class Search
 class RidgeSearch
 {
   public:
-    RidgeSearch(const VN_Mesh *searched, VN_Vector place) : mesh(searched), point(place) {}
+    RidgeSearch(const VN_Mesh *searched, VN_Vector place, float farthest)
+        : mesh(searched), point(place), nearest(farthest)
+    {
+    }
 
     float reach() const { return nearest + AS_NEAR; }
 
@@ -171,19 +171,20 @@ class RidgeSearch
             // At a corner, several sides are equally near.
             way += wayHere;
             facing += polygon.normal;
-            isRidge = isRidge && goesOn(edge) && !coversPoint(mesh, polygon, point);
+            isRidge = isRidge && goesOn(edge);
         }
     }
 
-    float distance() const { return isRidge ? nearest : INFINITY; }
-
+    // False: none was found
     bool choose(VN_Vector *normal, float *above) const
     {
+        if (!isRidge)
+            return false;
         const bool isBelow = dot(way, facing) < 0.0f;
         const float size = length(way);
         *above = isBelow ? -nearest : nearest;
         *normal = size < AS_NEAR ? facing : way * ((isBelow ? -1.0f : 1.0f) / size);
-        return isRidge;
+        return true;
     }
 
   private:
@@ -197,16 +198,16 @@ class RidgeSearch
         return part > 0.0f ? point - start - along * part : point - start;
     }
 
-    // A surface ends at its border, and where it bends by a right angle, like a board.
+    // The ground ends at its border, and where it bends as sharply as a bevelled edge.
     bool goesOn(const VN_Edge &edge) const
     {
         return edge.polygon1 >= 0 && edge.polygon2 >= 0 &&
-               dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal) > 0.01f;
+               dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal) > 0.75f;
     }
 
     const VN_Mesh *mesh;
     VN_Vector point;
-    float nearest = INFINITY;
+    float nearest;
     VN_Vector way = VN_origin;    // sum of the ways from the nearest sides to the point
     VN_Vector facing = VN_origin; // sum of the normals there
     bool isRidge = false;
@@ -282,13 +283,18 @@ static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal,
                 search.look(i);
     };
 
-    RidgeSearch ridge(mesh, point);
+    Search search(mesh, point);
+    lookWith(search);
+    const bool isFound = search.choose(normal, above);
+    if (isFound && *above > -AS_NEAR)
+        return true;
+
+    // Above a closed hill's ridge, only the bottom is under the point.
+    RidgeSearch ridge(mesh, point, isFound ? -*above : INFINITY);
     vn_meshNeedLinks(mesh);
     if (mesh->edges)
         lookWith(ridge);
-    Search search(mesh, point, ridge.distance());
-    lookWith(search);
-    return search.choose(normal, above) || ridge.choose(normal, above);
+    return ridge.choose(normal, above) || isFound;
 }
 
 // How far a model may sink into the surface before the normal is reversed: on curved ground, it sinks a little between

@@ -8,8 +8,11 @@
 
 #include <vector>
 
+#include "core/anim/fcurve_types.h"
 #include "core/database/shown_moment.h"
 #include "sceneapi/effect.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/updatelist.h"
 
 static void lift(const __VN_CustomContext *context, VN_GeomType shape = QLN_GEOM_CURRENT, double height = 5)
 {
@@ -47,6 +50,19 @@ extern "C" int rise(const __VN_CustomContext *context)
     last = VN_framePart;
     lift(context, QLN_GEOM_CURRENT, last);
     return QLN_EFFECT_FINE;
+}
+
+// Changes relations of the scene that is being evaluated, and asks for the model after its own one
+extern "C" int look_aside(const __VN_CustomContext *context)
+{
+    lift(context);
+    QLN_Scene scene;
+    QLN_Elem model, curve;
+    QLN_sceneGetCurrent(&scene);
+    QLN_customContextGetResults(context, 1, &model);
+    QLN_fcurveCreate(&scene, &model, VN_FCV_MODEL_TRANSLATION_X, &curve);
+    ++model.elemid;
+    return QLN_updatelistEvalElement(&scene, &model, 0) ? QLN_EFFECT_FATAL : QLN_EFFECT_FINE;
 }
 
 static int *volatile nowhere = reinterpret_cast<int *>(64);
