@@ -3,6 +3,7 @@
 
 #include "core/anim/element_anim.h"
 
+#include <algorithm>
 #include <unordered_set>
 #include <vector>
 
@@ -14,6 +15,7 @@
 #include "core/anim/path/path_item.h"
 #include "core/database/attdict.h"
 #include "core/database/listnode.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
@@ -24,6 +26,7 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
@@ -149,8 +152,37 @@ struct Stretch {
             *static_cast<int32_t *>(trajectory->data) = moved(first);
     }
 
+    // A wave has one speed, so it is scaled as a whole if the range covers all of it, or all that is played of it.
+    // Otherwise it keeps its speed.
+    void moveWave(const __VN_Elem *elem)
+    {
+        auto *wave = static_cast<wave_list_struct *>(elem->data);
+        if (!wave || !reached.insert(elem).second)
+            return;
+        vn_waveSaveHistory(VN_findGlData(vn_currentGrafList(), wave, VN_GRAF_WAVE));
+        const float first = VN_frameToSec(wave->frame_start), last = VN_frameToSec(wave->frame_end);
+        const auto covers = [this](float from, float to) { return start <= from && to <= end; };
+        const bool isScaled =
+            covers(first, last) ||
+            (first < end && start < last && covers(VN_frameToSec(VN_frameStart), VN_frameToSec(VN_frameEnd)));
+        const float from = isScaled ? std::min(start, first) : start,
+                    to = isScaled ? std::max(end, last) : end;
+        vn_anyCurve(dict, elem, [=, this](fcurve *curve) {
+            vn_fcurveOffsetAndScale(curve, from, pivot, to, offset, scale);
+            return false;
+        });
+        if (!(scale > 0)) // it can't run backwards
+            return;
+        wave->frame_start = VN_secToFrame(vn_timeOffsetAndScale(first, from, pivot, to, offset, scale));
+        wave->frame_end = VN_secToFrame(vn_timeOffsetAndScale(last, from, pivot, to, offset, scale));
+        if (isScaled)
+            vn_waveSlowDown(wave, scale);
+    }
+
     void apply(__VN_Elem *elem, int chapter, int index)
     {
+        if (chapter == VN_cid.id[VN_CHAP_WAVES])
+            return moveWave(elem);
         if (chapter == VN_cid.id[VN_CHAP_MODELS])
             moveTrajectory(elem);
         VN_elemdictActiveFcvOper(dict, elem, chapter, index, VN_FCVOPER_OFFSET_AND_SCALE, nullptr, start,
@@ -195,7 +227,11 @@ static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
 {
     forEachElemOfNode(node, stretch.reached,
                       [&](__VN_Elem *elem, int chapter, int index) { stretch.apply(elem, chapter, index); });
-    if (__VN_Model *model = vn_grafnodeModel(node); model && model->role == VN_ALGO_CUS_ICON)
+    __VN_Model *model = vn_grafnodeModel(node);
+    for (const VN_WaveLink *link = model ? model->waves : nullptr; link; link = link->next)
+        if (const __VN_Elem *wave = VN_edGetElemFromWave(link->wave, nullptr))
+            stretch.moveWave(wave);
+    if (model && model->role == VN_ALGO_CUS_ICON)
         vn_eachCurveOfIcon(model, stretch.onCurve());
 }
 
@@ -217,12 +253,17 @@ static void stretchAll(VN_ElemDict *dict, Stretch &stretch)
     const vn_CurveWork work = stretch.onCurve();
     std::unordered_set<const fcurve *> reached;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
+            if (chapter == VN_cid.id[VN_CHAP_WAVES]) {
+                stretch.moveWave(elem);
+                continue;
+            }
             vn_anyCurve(dict, elem, [&](fcurve *curve) {
                 if (curve && reached.insert(curve).second)
                     work(curve);
                 return false;
             });
+        }
     vn_eachValueCurve(dict, work);
 }
 

@@ -167,3 +167,6 @@ void VN_saveKeyWaveRotate(wave_list_struct *wave);
 void VN_saveKeyWaveTranslate(wave_list_struct *wave, VN_SplineType type, int link);
 void VN_saveKeyWaveETranslate(wave_list_struct *wave);             // sets keys on the translation curves
 void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType); // VN_FCV_WAVE_SCALING_X to TRANSLATION_Z
+
+void vn_waveSlowDown(wave_list_struct *wave, float factor);       // it takes `factor` times as long
+void vn_waveFollowRate(wave_list_struct *wave, float formerRate); // keeps its seconds at VN_frameRate

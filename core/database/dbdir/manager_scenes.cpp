@@ -152,7 +152,7 @@ static std::vector<File> findFiles(const Operation &op, Description &description
 
 // Decides the names of the pictures that the user wants at the destination. Textures aren't read yet, so for a numbered
 // picture its whole sequence is copied
-static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const Description &description,
+static std::vector<VN_DbListNode *> choosePictures(const Operation &op, Description &description,
                                                    PictureCopies *copies)
 {
     const VN_ElemList &list = description.dict.chapters[VN_cid.id[VN_CHAP_PICTURES]];
@@ -176,6 +176,14 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const De
     if (answer == LEAVE)
         return {};
 
+    // The description still has the former paths if the database was moved.
+    for (VN_DbListNode *node : pictures) {
+        __VN_LclMap texture = {};
+        texture.anim = VN_T2D_NUMBERED;
+        std::swap(texture.picName, node->subdir);
+        vn_texture2DUseOwnDatabase(op.src, &description.dict, &texture);
+        std::swap(texture.picName, node->subdir);
+    }
     const std::string directory = enterChapter(op.dst, list);
     *copies = PictureCopies(directory);
     std::erase_if(pictures, [&](const VN_DbListNode *node) {
@@ -332,12 +340,13 @@ static bool nameElement(Operation &op, const File &file, GivenNames &names)
 }
 
 // Changes the path of the picture in the file of a copied texture.
-static void showCopy(PictureCopies &pictures, const std::string &file)
+static void showCopy(const Operation &op, PictureCopies &pictures, const std::string &file)
 {
     const std::string base = file.substr(0, file.rfind('.'));
     __VN_LclMap *texture = VN_elemdictReadTexture2D(base.c_str());
     if (!texture)
         return;
+    vn_texture2DUseOwnDatabase(op.src, op.dstDict, texture);
     const std::string copy = !texture->picName ? ""
                              : texture->anim == VN_T2D_SCRIPT
                                  ? pictures.copyList(texture->picName)
@@ -360,7 +369,7 @@ static bool transferElement(const Operation &op, PictureCopies &pictures, const 
         return false;
     VN_dbFileMoveIcon(file.source.c_str(), target.c_str(), copy, op.remote);
     if (file.chapter == VN_cid.id[VN_CHAP_TEXTURES2D] && !op.remote)
-        showCopy(pictures, target);
+        showCopy(op, pictures, target);
 
     return true;
 }

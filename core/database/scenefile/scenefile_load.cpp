@@ -41,6 +41,7 @@
 #include "core/database/spreadsheet.h"
 #include "core/deform/envelope.h"
 #include "core/deform/shape.h"
+#include "core/deform/wave.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
@@ -187,7 +188,8 @@ static void dropNewElements(VN_ElemDict *dict)
     }
 }
 
-static int readDescription(VN_ElemDict *dict, VN_DbInfo *db, int latestVersions, bool joinsScene)
+// Returns the frame rate of the description, which an open scene doesn't take over, or 0 if it can't be read.
+static float readDescription(VN_ElemDict *dict, VN_DbInfo *db, int latestVersions, bool joinsScene)
 {
     std::optional<vn_KeptFrames> kept;
     if (joinsScene)
@@ -196,7 +198,7 @@ static int readDescription(VN_ElemDict *dict, VN_DbInfo *db, int latestVersions,
         return 0;
     if (latestVersions)
         VN_elemdictGetLatestVersions(db, dict, -1);
-    return 1;
+    return VN_frameRate;
 }
 
 // --- the objects
@@ -535,11 +537,16 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     VN_addInDictionary = 0; // readers create objects that have an element already
     VN_glbSchem.loading = wholeScene;
 
-    const int described = !wholeScene || readDescription(dict, db, latestVersions, joinsScene);
-    if (described)
+    const float rate = wholeScene ? readDescription(dict, db, latestVersions, joinsScene) : VN_frameRate;
+    if (rate > 0)
         readObjects(dict, db, wholeScene, joinsScene);
+    if (rate != VN_frameRate)
+        forEachNew(dict, VN_cid.id[VN_CHAP_WAVES], [=](const __VN_Elem *elem) {
+            if (elem->data)
+                vn_waveFollowRate(static_cast<wave_list_struct *>(elem->data), rate);
+        });
     VN_glbSchem.loading = 0;
-    const bool isRead = described && !vn_isGivenUp();
+    const bool isRead = rate > 0 && !vn_isGivenUp();
     if (!isRead)
         dropNewElements(dict);
     VN_addInDictionary = 1;

@@ -101,9 +101,22 @@ static Uses usesOf(VN_ElemDict *dict, const __VN_Elem *formula)
     return uses;
 }
 
-bool vn_isAnySelected(VN_ElemDict *dict)
+void vn_selectWithInterests(VN_ElemDict *dict)
 {
     VN_edGetSelectedElements(dict);
+    vn_elemdictUpdateHierarchies(dict);
+    for (const VN_ChapKind kind : {VN_CHAP_CAMERAS, VN_CHAP_LIGHTS}) {
+        const VN_ElemList &list = vn_chapterOfKind(dict, kind);
+        for (const __VN_Elem *elem : vn_liveElements(list)) {
+            if (elem->selected != VN_SELECTED_NOT && elem->hierRoot >= 0 && elem->hierRoot < list.nbElems)
+                list.elems[elem->hierRoot]->selected = VN_SELECTED_NODE;
+        }
+    }
+}
+
+bool vn_isAnySelected(VN_ElemDict *dict)
+{
+    vn_selectWithInterests(dict);
     bool isAny = false;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
@@ -112,10 +125,36 @@ bool vn_isAnySelected(VN_ElemDict *dict)
     return isAny;
 }
 
+// Whether the first object of a relation moves or changes with the second one. Simulated movement is in keys.
+static bool isFollower(const VN_ARelation &relation)
+{
+    const VN_ChapKind followed = vn_chapterKind(relation.chapter);
+    const bool isSimulated = relation.id >= VN_REL_MODEL_DYNAMICS && relation.id <= VN_REL_DYNAMIC_OBSTACLE;
+    return (followed == VN_CHAP_MODELS || followed == VN_CHAP_WAVES) && !isSimulated &&
+           relation.id != VN_REL_SELECTIVE_MODELS && relation.id != VN_REL_EXPRESSION_LINK;
+}
+
+std::string vn_missedBySelection(VN_ElemDict *dict)
+{
+    vn_selectWithInterests(dict);
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS})
+        for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind))) {
+            if (!isTaken(vn_chapterOfKind(dict, kind), elem))
+                continue;
+            for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+                const __VN_Elem *other =
+                    isFollower(rel) ? vn_elemdictLiveElem(dict, rel.chapter, rel.elem) : nullptr;
+                if (other && !isTaken(dict->chapters[rel.chapter], other))
+                    return std::string(other->listNode->name) + ", which " + elem->listNode->name +
+                           " follows";
+            }
+        }
+    return "";
+}
+
 SelectedScene::SelectedScene(VN_ElemDict *dict)
 {
-    VN_edGetSelectedElements(dict);
-    vn_elemdictUpdateHierarchies(dict);
+    vn_selectWithInterests(dict);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
             if (!elem->grafNode) // for example parts of models that aren't selected

@@ -6,7 +6,12 @@
 struct VN_ElemDict;
 struct __VN_Elem;
 
+// Like VN_edGetSelectedElements. But a camera or spot light has one file with its interest, so each selects both
+void vn_selectWithInterests(VN_ElemDict *dict);
 bool vn_isAnySelected(VN_ElemDict *dict); // whether "Save Selected" would save anything
+
+// An object that isn't selected, but moves or shapes one that is, such as "road1, which car1 follows"; empty: none
+std::string vn_missedBySelection(VN_ElemDict *dict);
 
 // While an object of this class exists, a save writes the scene for "Save Selected". `selected` marks the elements that
 // belong to it: the hierarchies of the objects that are selected in the views, their materials and textures, their

@@ -133,3 +133,17 @@ void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType)
     if (const vn_CurveTarget *target = vn_curveTarget(relation, fcvType))
         vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), vn_curveValue(*target, wave->icon));
 }
+
+// --- its own times
+
+void vn_waveSlowDown(wave_list_struct *wave, float factor)
+{
+    wave->velocity /= factor;
+    wave->acceleration /= factor * factor;
+}
+
+void vn_waveFollowRate(wave_list_struct *wave, float formerRate)
+{
+    for (int32_t *frame : {&wave->frame_start, &wave->frame_end})
+        *frame = VN_secToFrame(float(*frame) / formerRate);
+}

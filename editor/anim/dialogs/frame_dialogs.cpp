@@ -24,6 +24,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
@@ -79,10 +80,6 @@ static bool isAnyDrivenByTime(bool inSeconds)
         return false;
     };
     return (!inSeconds && any(VN_CHAP_TEXTURES2D, isFilm)) ||
-           any(VN_CHAP_WAVES,
-               [](const void *wave) {
-                   return static_cast<const wave_list_struct *>(wave)->model != nullptr;
-               }) ||
            any(VN_CHAP_EXPRESSIONS, [=](const void *formula) {
                return isDrivenByTime(*static_cast<const VN_Expression *>(formula), inSeconds);
            });
@@ -90,14 +87,10 @@ static bool isAnyDrivenByTime(bool inSeconds)
 
 static bool isSelectionDrivenByTime()
 {
-    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-        if (node->type == VN_GRAF_WAVE && node->selected != VN_SELECTED_NOT)
-            return true;
     const int formulas = VN_cid.id[VN_CHAP_EXPRESSIONS];
     for (const __VN_Elem *elem : vn_elemsOfSelection()) {
         const __VN_GrafNode *node = elem->grafNode;
-        const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
-        if ((model && model->waves) || (node && node->type == VN_GRAF_TEXTURE2D && isFilm(node->data)))
+        if (node && node->type == VN_GRAF_TEXTURE2D && isFilm(node->data))
             return true;
         for (const VN_ARelation &relation : vn_relations(elem->forward)) {
             if (relation.id != VN_REL_EXPRESSION_LINK || relation.chapter != formulas)
@@ -120,6 +113,27 @@ static constexpr float DEFAULT_RATE = 30;
 static bool isRate(float rate)
 {
     return rate > 0 && rate < 1e6f;
+}
+
+// Keys stay at their frames or at their seconds, and waves with them.
+static void followRate(float formerRate)
+{
+    const float factor = formerRate / VN_frameRate;
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), VN_CHAP_WAVES))) {
+        auto *wave = static_cast<wave_list_struct *>(elem->data);
+        if (!wave)
+            continue;
+        vn_waveSaveHistory(VN_findGlData(vn_currentGrafList(), wave, VN_GRAF_WAVE));
+        if (keepsFrames)
+            vn_waveSlowDown(wave, factor);
+        else
+            vn_waveFollowRate(wave, formerRate);
+    }
+    if (!keepsFrames)
+        return;
+    vn_dictFcurvesScale(vn_currentDict(), factor);
+    if (isAnyDrivenByTime(true))
+        VN_displayStatusMessage("Expressions of time keep their seconds.");
 }
 
 int vn_playctrlDialogBox()
@@ -147,11 +161,8 @@ int vn_playctrlDialogBox()
     const float former = VN_frameRate;
     VN_frameRate = isRate(rate) ? rate : DEFAULT_RATE;
     keepsFrames = keeps;
-    if (keeps && VN_frameRate != former) {
-        vn_dictFcurvesScale(vn_currentDict(), former / VN_frameRate);
-        if (isAnyDrivenByTime(true))
-            VN_displayStatusMessage("Waves and expressions of time keep their seconds.");
-    }
+    if (VN_frameRate != former)
+        followRate(former);
     VN_playboxUpdate();
     return 1;
 }
@@ -183,8 +194,8 @@ void vn_sequenceDialogBox(int wholeScene)
     if (pathsStay || othersStay)
         VN_displayStatusMessage(
             !othersStay ? "Stretched trajectories keep their frames."
-            : pathsStay ? "Stretched trajectories, waves, films and expressions of time keep their frames."
-                        : "Waves, films and expressions of time keep their frames.");
+            : pathsStay ? "Stretched trajectories, films and expressions of time keep their frames."
+                        : "Films and expressions of time keep their frames.");
 }
 
 // ---- On a path

@@ -16,6 +16,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/kept_names.h"
+#include "core/database/scenefile/selected_scene.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/system/latin.h"
@@ -101,7 +102,7 @@ static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCo
 {
     int ask = 1;
     AllOrNone files;
-    VN_edGetSelectedElements(dict);
+    vn_selectWithInterests(dict);
     const int saved = VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask);
     if (saved)
         files.keep(vn_isNamedIn(db));
@@ -220,8 +221,10 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     if (!selectedOnly)
         text = VN_elemdictCreateDefaultDsc(dict)->listNode->fullName;
     text += std::string(" saved in ") + db->name;
-    if (wholeScene && selectedOnly)
-        text += " as " + wanted;
+    if (wholeScene && selectedOnly) {
+        const std::string missed = vn_missedBySelection(dict);
+        text += " as " + wanted + (missed.empty() ? "" : ", without " + missed);
+    }
     VN_displayStatusMessage(text.c_str());
 }
 

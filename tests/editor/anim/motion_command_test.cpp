@@ -11,6 +11,8 @@
 #include "core/anim/savekey.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
+#include "core/deform/wave/wave_ripple.h"
+#include "core/deform/wave/wave_text.h"
 #include "core/geometry/spline.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/camera.h"
@@ -77,6 +79,27 @@ class MotionCommands : public ItemScene
         const std::string said{std::istreambuf_iterator<char>(log), {}};
         VN_statusDeleteFile();
         return said;
+    }
+
+    // A wave of hills and valleys that runs through the model between these frames
+    wave_list_struct *addWave(__VN_Model *model, int start, int end)
+    {
+        wave_list_struct *wave = vn_waveAllocate();
+        wave->frame_start = start;
+        wave->frame_end = end;
+        wave->acceleration = 3;
+        vn_waveSetGraph(&wave->amplitude, {{-1, 0}, {0, 1}, {1, -1}, {2, 0}});
+        wave->amplitude.extrapolation = VN_WAVEGRAPH_REPEATS;
+        vn_waveCreateIconMdl(wave);
+        VN_waveInitDecay(wave);
+        VN_waveInitSpread(wave);
+        VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+        VN_waveAddMdl(wave, model, 0, 0);
+        return wave;
+    }
+    static float heightAt(int frame, wave_list_struct *wave)
+    {
+        return vn_Ripple(wave, VN_frameToSec(frame), VN_MODELTYPE_MESH).moved({2, 0, 0}, nullptr).y;
     }
 
     // Returns the types of the element's curves that have keys, with their values at a frame: "139:5 140:0".
@@ -348,15 +371,23 @@ TEST_F(MotionCommands, AllKeysKeepTheirFramesAtAnotherRate)
     for (const int frame : {10, 20, 30})
         VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
     vn_fkeySetType(curve->keys[1], VN_KEY_LOCKED);
+    wave_list_struct *wave = addWave(shown("pond"), 10, 50);
+    const float height = heightAt(20, wave);
 
     PresentUser user;
     user.dialogs = {{DialogUser::typed(RATE, "10"), {KEEP_KEYS}, {OK}}};
     EXPECT_EQ(1, vn_playctrlDialogBox());
     EXPECT_FLOAT_EQ(10, VN_frameRate);
+    EXPECT_NEAR(height, heightAt(20, wave), 1e-4f);
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(10 * (i + 1), VN_fkeyFrame(&curve->keys[i]));
         EXPECT_FLOAT_EQ(float(10 * (i + 1)), curve->keys[i].value);
     }
+    user.dialogs = {{DialogUser::typed(RATE, "20"), {KEEP_KEYS}, {OK}}};
+    EXPECT_EQ(1, vn_playctrlDialogBox());
+    EXPECT_EQ(20, VN_fkeyFrame(&curve->keys[0])) << "keeps its second";
+    EXPECT_NEAR(height, heightAt(40, wave), 1e-4f);
+    VN_waveDispose(&wave);
 }
 
 TEST_F(MotionCommands, PlotsStayInTheScene)
@@ -455,7 +486,7 @@ TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
             timing(wholeScene, {DialogUser::typed(OFFSET, offset), DialogUser::typed(SCALE, scale), {OK}});
         vn_historyEndCommand();
         EXPECT_EQ(*scale == '2', told.find("trajectories") != told.npos) << told;
-        EXPECT_EQ(told.find("trajectories"), told.find("trajectories, waves, films")) << "in one message";
+        EXPECT_EQ(told.find("trajectories"), told.find("trajectories, films")) << "in one message";
         VN_sceneFrameUpdate(frame);
         EXPECT_FLOAT_EQ(place, ball->gtrs.x) << offset;
         VN_historyUndoRedo(0);
@@ -463,6 +494,43 @@ TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
         EXPECT_FLOAT_EQ(place, ball->gtrs.x) << "undone";
     }
     VN_graflistDeleteNode(list, filmNode, 1);
+}
+
+// The rings on a pond must begin when the stone falls into it.
+TEST_F(MotionCommands, TimingMovesWavesWithTheKeys)
+{
+    using enum dialogs::sequence_offset_and_scale::Item;
+    const struct {
+        bool wholeScene;
+        int start, end; // of the wave
+        const char *offset, *scale;
+        int before, now; // frames at which the pond looks the same
+    } cases[] = {{true, 10, 50, "7", "1", 20, 27},
+                 {false, 10, 50, "7", "1", 20, 27},
+                 {true, 10, 50, "0", "2", 20, 30},
+                 {true, -100, 300, "0", "2", 20, 30},   // longer than the film
+                 {true, 110, 150, "0", "2", 120, 210}}; // after it
+    __VN_Model *pond = shown("pond");
+    selectOnly(nodeOf(pond));
+    std::vector<wave_list_struct *> waves;
+    for (const auto &[wholeScene, start, end, offset, scale, before, now] : cases) {
+        wave_list_struct *wave = waves.emplace_back(addWave(pond, start, end));
+        const float height = heightAt(before, wave);
+        ASSERT_GT(fabsf(height), 0.1f);
+        vn_historyBeginCommand("timing");
+        timing(wholeScene, {DialogUser::typed(OFFSET, offset),
+                            DialogUser::typed(SCALE, scale),
+                            DialogUser::typed(PIVOT, "10"),
+                            DialogUser::typed(LAST, "100"),
+                            {OK}});
+        vn_historyEndCommand();
+        EXPECT_NEAR(height, heightAt(now, wave), 1e-4f) << offset << " " << scale << " from " << start;
+        VN_historyUndoRedo(0);
+        EXPECT_NEAR(height, heightAt(before, wave), 1e-4f) << "undone";
+    }
+    VN_historyDispose();
+    for (wave_list_struct *wave : waves)
+        VN_waveDispose(&wave);
 }
 
 TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
@@ -502,7 +570,7 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
             picture->anim = anim;
             selectOnly(nodeOf(selected));
             const std::string said = timing(false, {DialogUser::typed(OFFSET, "5"), {OK}});
-            EXPECT_EQ(anim != VN_T2D_STILL && selected == ball, said.find("films") != said.npos) << said;
+            EXPECT_EQ(anim != VN_T2D_STILL && selected == ball, said.find("Films") != said.npos) << said;
         }
     VN_materialDisassociate(ball, material, 1, 0);
     disposeMaterials({material});

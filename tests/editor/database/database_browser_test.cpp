@@ -444,11 +444,14 @@ TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
     writeTexture("wall.1-0", "one/PICTURES/wall");
     writeTexture("door.1-0", "files/wall");
     writeTexture("lid.1-0", "files/private.txt", VN_T2D_SCRIPT);
-    write("one/SCENES/room.1-0.dsc", "SDSC3.7 ELEMENTS CHAPTER PICTURES NBELEM 2 " +
-                                         path("one/PICTURES/wall") + " ; " + path("files/wall") +
-                                         " ; EndOfCHAPTER CHAPTER TEXTURES2D NBELEM 3 wall.1-0 ; door.1-0 ; "
-                                         "lid.1-0 ; EndOfCHAPTER EndOfELEMENTS "
+    writeTexture("sill.1-0", "former/PICTURES/sill"); // saved before the database was moved from there
+    write("one/SCENES/room.1-0.dsc", "SDSC3.7 ELEMENTS CHAPTER PICTURES NBELEM 3 " +
+                                         path("one/PICTURES/wall") + " ; " + path("files/wall") + " ; " +
+                                         path("former/PICTURES/sill") +
+                                         " ; EndOfCHAPTER CHAPTER TEXTURES2D NBELEM 4 wall.1-0 ; door.1-0 ; "
+                                         "lid.1-0 ; sill.1-0 ; EndOfCHAPTER EndOfELEMENTS "
                                          "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ");
+    write("one/PICTURES/sill.pic", "sill");
     write("one/PICTURES/wall.pic", "wall");
     write("files/wall.pic", "door");
     write("files/private.txt", "no list\n");
@@ -487,6 +490,8 @@ TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
     EXPECT_EQ("wall", read(shown("two/TEXTURES2D/wall.2-0") + ".pic"));
     EXPECT_EQ("door", read(shown("two/TEXTURES2D/door.1-0") + ".pic"));
     EXPECT_EQ("two/PICTURES/wall_2", shown("two/TEXTURES2D/wall.2-0"));
+    EXPECT_EQ("two/PICTURES/sill", shown("two/TEXTURES2D/sill.1-0"));
+    EXPECT_EQ("sill", read("two/PICTURES/sill.pic"));
     EXPECT_EQ("one/PICTURES/wall", shown("one/TEXTURES2D/wall.1-0"));
     EXPECT_EQ("files/private.txt", shown("two/TEXTURES2D/lid.1-0"));
     EXPECT_FALSE(exists("two/PICTURES/private.txt"));

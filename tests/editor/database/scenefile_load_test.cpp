@@ -13,6 +13,7 @@
 #include "core/database/reldata.h"
 #include "core/database/scene_files.h"
 #include "core/deform/lattice.h"
+#include "core/deform/wave.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/camera.h"
@@ -428,6 +429,33 @@ TEST_F(SceneLoad, IntoASceneKeepsItsCameraItsLengthAndItsSettings)
     VN_sceneFrameUpdate(1);
     EXPECT_EQ(30, VN_defaultControl.fog.fostrt);
     EXPECT_FLOAT_EQ(31, static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, 1)->data)->trans.x);
+}
+
+// The loaded scene has half the frame rate of the open one. Its keys keep their seconds, and so must its waves.
+TEST_F(SceneLoad, IntoASceneKeepsWavesWithTheirKeys)
+{
+    wave_list_struct *wave = vn_waveAllocate();
+    wave->frame_start = 20;
+    wave->frame_end = 50;
+    vn_waveCreateIconMdl(wave);
+    VN_waveInitDecay(wave);
+    VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+    nameScene("pond");
+    ASSERT_EQ(1, save(db));
+    VN_waveDispose(&wave);
+    clearScene();
+
+    show("host");
+    nameScene("host");
+    const float rate = std::exchange(VN_frameRate, 2 * VN_frameRate);
+    ASSERT_EQ(1, load(db, "pond.1-0"));
+    wave = vn_waveStatus.waves;
+    ASSERT_TRUE(wave);
+    EXPECT_EQ(40, wave->frame_start);
+    EXPECT_EQ(100, wave->frame_end);
+    EXPECT_EQ(40, VN_fkeyFrame(&VN_getWaveFcurvePointer(wave, VN_FCV_WAVE_DECAY)->keys[0]));
+    VN_waveDispose(&wave);
+    VN_frameRate = rate;
 }
 
 TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)

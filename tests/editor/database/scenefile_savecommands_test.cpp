@@ -6,6 +6,10 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
+#include "core/database/scenefile/selected_scene.h"
+#include "core/kinematics/constraint.h"
+#include "core/matter/light_types.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/history.h"
 #include "core/system/text.h"
@@ -324,6 +328,26 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     ASSERT_LE(0, index);
     EXPECT_EQ(5, static_cast<__VN_Model *>(loaded.elems[index]->data)->trans.x);
     EXPECT_EQ(0, models[0]->trans.z);
+}
+
+// The lamp is selected without its interest, and the car without the road that it follows.
+TEST_F(SaveCommands, OfTheSelectionHaveWholeLampsAndTellWhatIsLeftOut)
+{
+    using enum dialogs::save_scene::Item;
+    __VN_Model *car = show("car"), *road = show("road");
+    VN_itemSetConstraint(car, VN_GRAF_MODEL, road, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    light *lamp = VN_newLight(VN_LIGHT_SPOT);
+    nameScene("town");
+    for (void *object : {static_cast<void *>(lamp), static_cast<void *>(car)})
+        VN_findGlData(list, object, VN_GRAF_ANY)->selected = VN_SELECTED_NODE;
+    user.dialogs = {{{SAVE_SELECTED, -1, "part", NAME}}};
+    VN_dialogSaveInDatabase(1, -1);
+    EXPECT_EQ("road1, which car1 follows", vn_missedBySelection(dict));
+
+    clearScene();
+    ASSERT_EQ(1, load(db, "part.1-0"));
+    EXPECT_EQ(1u, objectsOf(VN_CHAP_LIGHTS).size());
+    EXPECT_EQ(1u, models.size());
 }
 
 // After a complete save, all changes must be in the scene's files, whether the object is in use or not. That must hold
