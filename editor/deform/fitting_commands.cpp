@@ -89,18 +89,22 @@ static void updateDependents(__VN_Model *model)
 
 // ---- Fit
 
-// Waits for a click on a model that can carry the selected one. Where a curve is expected, curves come before all other
-// models under the pointer, but if there is none, another model is returned. Null: the user cancels.
+// Waits for a click on a model that can carry the selected one. Where a curve is expected, but there is none, another
+// model is returned. Null: the user cancels.
 template <class Kind>
 static __VN_Model *pickCarrier(VN_Event **event)
 {
     constexpr int rightButton = 1;
     VN_statusDisplayMessage(Kind::mode, VN_SEVERITY_MODE);
     VN_displayMouse(Kind::pick, Kind::pick, "Cancel");
+    const auto canCarry = [](const __VN_GrafNode *node) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        return model && Kind::carries(model);
+    };
     while (const __VN_GrafNode *node = VN_pickGrafNode(event, rightButton)) {
-        const __VN_GrafNode *curve =
-            Kind::isCurve ? vn_pickCurve(static_cast<__VN_Grafport *>((*event)->data)) : nullptr;
-        __VN_Model *model = vn_grafnodeModel(curve ? curve : node);
+        const __VN_GrafNode *carrier =
+            vn_pickForSelected(static_cast<__VN_Grafport *>((*event)->data), canCarry);
+        __VN_Model *model = vn_grafnodeModel(carrier ? carrier : node);
         if (model && (Kind::isCurve || Kind::carries(model)))
             return model;
     }

@@ -52,7 +52,7 @@ static __VN_GrafNode *pickNode(bool rightCancels, const WillDo &willDo)
         if (event->type != VN_EVENT_VIEW || (rightCancels && event->code == VN_buttonRight))
             return nullptr;
 
-        __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        __VN_GrafNode *node = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), willDo);
         if (node && willDo(node))
             return node;
     }

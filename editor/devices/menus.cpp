@@ -84,7 +84,7 @@ static int copyConnections(const __VN_GrafNode *from, __VN_GrafNode *to)
 void VN_chnCopySelection(VN_Event *event)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    __VN_GrafNode *picked = view ? vn_chnMainNode(VN_gLSelect(view)) : nullptr;
+    __VN_GrafNode *picked = view ? vn_chnMainNode(vn_pickForSelected(view)) : nullptr;
     if (!picked)
         return;
     VN_chnInitialisation();

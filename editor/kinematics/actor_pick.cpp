@@ -4,11 +4,10 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
-#include "editor/view/pick.h"
 
-__VN_GrafNode *vn_actorPicked(const VN_Event *event, const char *otherwise)
+__VN_GrafNode *vn_actorPicked(const VN_Event *event, const vn_NodeTest &canUse, const char *otherwise)
 {
-    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    __VN_GrafNode *node = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), canUse);
     if (node && vn_grafnodeModel(node))
         return node;
     if (node)

@@ -190,7 +190,8 @@ static bool linkControl(const Item &item, __VN_Model *picked)
 
 void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
 {
-    const __VN_GrafNode *node = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    const __VN_GrafNode *node =
+        event ? vn_pickForSelected(static_cast<__VN_Grafport *>(event->data)) : nullptr;
     if (!node)
         return vn_statusNothingPicked("object");
 

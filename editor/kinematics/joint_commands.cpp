@@ -223,7 +223,7 @@ void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &place)
 void vn_jointBranchMove(VN_Event *event, int branch)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    const __VN_GrafNode *node = showsScene(view) ? VN_gLSelect(view) : nullptr;
+    const __VN_GrafNode *node = showsScene(view) ? vn_pickSelected(view) : nullptr;
     __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
     if (!model || !vn_modelIsSkeletonPart(model))
         return vn_statusNothingPicked("joint");

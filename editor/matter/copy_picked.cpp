@@ -146,7 +146,7 @@ static bool replaceMaterial(__VN_Model *source, std::span<__VN_Model *const> tar
 
 void vn_mtrCopyMaterialPick(VN_Event *event)
 {
-    __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    __VN_GrafNode *picked = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data));
     if (!picked)
         return;
     std::vector<__VN_Model *> targets = vn_selectedForLooks();
@@ -193,7 +193,7 @@ static void fromPicked(const Give &give)
     while (event && event->type == VN_EVENT_NONE)
         event = VN_getEvent();
     __VN_GrafNode *picked = event && event->type == VN_EVENT_VIEW
-                                ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data))
+                                ? vn_pickForSelected(static_cast<__VN_Grafport *>(event->data))
                                 : nullptr;
     if (__VN_Model *source = picked ? vn_grafnodeModel(picked) : nullptr) {
         if (!hasTextures(source)) {

@@ -91,13 +91,13 @@ static __VN_Model *meshOf(const __VN_GrafNode *node)
 void VN_mtrEdge(VN_Event *event, int flag)
 {
     auto *view = event ? static_cast<__VN_Grafport *>(event->data) : nullptr;
-    __VN_GrafNode *node = view ? VN_gLSelect(view) : nullptr;
+    __VN_GrafNode *node = view ? vn_pickSelected(view) : nullptr;
     __VN_Model *model = node ? meshOf(node) : nullptr;
     if (!model)
         return;
 
     int edge = 0;
-    if (!VN_graflistHitSelection(view, &edge) || edge < 1 ||
+    if (!VN_graflistHitSelectionOnGrafNode(view, &edge, node) || edge < 1 ||
         edge > static_cast<const VN_Mesh *>(model->definition)->nbEdges)
         return VN_statusDisplayMessage("An edge must be selected.", VN_SEVERITY_WARNING);
 

@@ -386,7 +386,7 @@ static __VN_Model *pickMaster(__VN_Model *former)
 {
     VN_displayMouse("Pick new master", "Pick new master", "Cancel");
     while (const VN_Event *event = vn_nextPick()) {
-        const __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        const __VN_GrafNode *node = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data));
         if (!node || !vn_graftypeIsModel(node->type))
             continue;
 

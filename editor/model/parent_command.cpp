@@ -324,7 +324,7 @@ void VN_doFather(VN_Event *event)
         refuse("Only one model can be selected as a parent");
         return;
     }
-    const __VN_GrafNode *pickedNode = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    const __VN_GrafNode *pickedNode = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data));
     __VN_Model *picked = pickedNode ? vn_grafnodeModel(pickedNode) : nullptr;
     if (!picked) {
         refuse("You must pick a model.");

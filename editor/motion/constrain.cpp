@@ -277,7 +277,9 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
         return VN_sceneRefresh();
     }
 
-    __VN_GrafNode *reference = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    const auto canBeReference = [=](const __VN_GrafNode *node) { return !faultOfReference(*node, relation); };
+    __VN_GrafNode *reference =
+        event ? vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), canBeReference) : nullptr;
     if (!reference)
         return vn_statusNothingPicked("object");
     if (const char *fault = faultOfReference(*reference, relation))
@@ -286,6 +288,8 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
     const std::vector<__VN_GrafNode *> selected = vn_selectedNodes();
     if (selected.empty())
         return displayStatusWarning("An object must be selected.");
+    if (selected == std::vector{reference})
+        return displayStatusWarning("An object can't follow itself. Pick another one.");
     std::vector<__VN_GrafNode *> constrained = constrainEach(selected, reference, relation);
     if (!constrained.empty()) {
         constrained.push_back(reference);
@@ -391,7 +395,7 @@ static std::vector<__VN_GrafNode *> pickModels(const VN_Event *event, int count)
         if (event->code == gl::MIDDLEMOUSE) {
             picked.forget();
             displayStatusWarning("Re-Selection.");
-        } else if (__VN_GrafNode *node = VN_gLSelect(view);
+        } else if (__VN_GrafNode *node = vn_pickForSelected(view);
                    node && vn_grafnodeModel(node) && !picked.has(node)) {
             picked.add(node);
             displayStatusWarning(("Picked object #" + std::to_string(picked.count())).c_str());

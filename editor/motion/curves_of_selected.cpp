@@ -232,7 +232,7 @@ static const char *faultOfCopy(const Animated &to, const Animated &from, const C
 void vn_copyCurves(VN_Event *event, int menu, int choice)
 {
     const Curves curves(menu, choice);
-    const Animated from = animatedOf(VN_gLSelect(static_cast<__VN_Grafport *>(event->data)), curves);
+    const Animated from = animatedOf(vn_pickForSelected(static_cast<__VN_Grafport *>(event->data)), curves);
     if (!from.elem)
         return;
 
@@ -274,7 +274,7 @@ void vn_copyExpressions(VN_Event *event)
     const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
     if (nodes.empty())
         return VN_displayStatusError("An item must be selected.");
-    __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    __VN_GrafNode *picked = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data));
     int chapter, index;
     __VN_Elem *from = picked ? VN_elemdictFindElemFromGrafNode(picked, &chapter, &index) : nullptr;
     if (!from)

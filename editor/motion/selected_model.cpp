@@ -39,7 +39,7 @@ void vn_shapeDialog()
 void vn_shapeKeyClick(VN_Event *event)
 {
     __VN_Model *model = vn_modelActive();
-    __VN_GrafNode *picked = model ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    __VN_GrafNode *picked = model ? vn_pickForSelected(static_cast<__VN_Grafport *>(event->data)) : nullptr;
     if (!model)
         return;
     if (!picked || !vn_grafnodeModel(picked))

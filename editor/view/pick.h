@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include <functional>
+
 #include "core/model/graflist.h"
 
 struct __VN_Grafport;
@@ -11,15 +13,22 @@ struct VN_Camera;
 // Finds what is under the pointer. Nodes and their parts are drawn again into the few pixels around it; points are
 // found by their distance from it.
 
-// ---- Nodes
+// ---- Nodes. In views of the scene, the interests of cameras and spots come last
 
 __VN_GrafNode *VN_gLSelect(__VN_Grafport *view); // null: nothing hit
 __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected);
-// Returns another node under the pointer than passedOver.
-__VN_GrafNode *vn_pickOther(__VN_Grafport *view, const __VN_GrafNode *passedOver);
 
-// For commands that need a curve: like VN_gLSelect, but curves come before all other nodes under the pointer. With
-// orFace, faces count as curves, for commands that also take their contours
+// For commands that change a part of a selected node: another node is picked only where no selected one is
+__VN_GrafNode *vn_pickSelected(__VN_Grafport *view);
+
+// For commands that need a further node for the selected ones. If several were clicked, those that the command can use
+// come first, then those that aren't selected
+using vn_NodeTest = std::function<bool(const __VN_GrafNode *)>;
+__VN_GrafNode *vn_pickForSelected(
+    __VN_Grafport *view, const vn_NodeTest &canUse = [](const __VN_GrafNode *) { return true; });
+
+// The same for commands that need a curve. With orFace, faces count as curves, for commands that also take their
+// contours
 __VN_GrafNode *vn_pickCurve(__VN_Grafport *view, bool orFace = false);
 
 // Clicks on one spot take turns among the nodes there. This ends the turn: the next click takes the nearest node again.

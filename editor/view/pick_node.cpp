@@ -38,11 +38,19 @@ VN_Camera *vn_drawingcam = nullptr;
 
 static constexpr int REACH = 5; // pixels to each side of the pointer
 
-using NodeTest = std::function<bool(const __VN_GrafNode *)>;
-
 static bool any(const __VN_GrafNode *)
 {
     return true;
+}
+
+static bool isNoInterest(const __VN_GrafNode *node)
+{
+    return node->type != VN_GRAF_CAMERA_INTEREST && node->type != VN_GRAF_SPOT_INTEREST;
+}
+
+static bool isUnselected(const __VN_GrafNode *node)
+{
+    return node->selected == VN_SELECTED_NOT;
 }
 
 static bool isCurve(const __VN_GrafNode *node)
@@ -57,7 +65,7 @@ static bool isFace(const __VN_GrafNode *node)
     return model && model->type == VN_MODELTYPE_FACE;
 }
 
-static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, const NodeTest &fits)
+static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, const vn_NodeTest &fits)
 {
     std::vector<__VN_GrafNode *> nodes;
     for (__VN_GrafNode *node : vn_nodes(list))
@@ -207,11 +215,39 @@ static std::vector<__VN_GrafNode *>
 nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, const VN_Irect &area)
 {
     std::vector<__VN_GrafNode *> found;
-    if (nodes.empty()) // the hit buffer needs room for at least one hit
+    const bool isInView = area.xmin <= area.xmax && area.ymin <= area.ymax;
+    if (!isInView || nodes.empty()) // the hit buffer needs room for at least one hit
         return found;
     const PartOfView part(view, area);
     for (const int place : drawNames(view, nodes, nodes.size()))
         found.push_back(nodes[size_t(place)]);
+    return found;
+}
+
+// Removes the nodes that fail the test, unless all do.
+static void prefer(std::vector<__VN_GrafNode *> &nodes, const vn_NodeTest &test)
+{
+    if (std::ranges::any_of(nodes, test))
+        std::erase_if(nodes, std::not_fn(test));
+}
+
+// Returns the nodes that a click can mean. canUse is empty unless a command needs a further node for the selected ones.
+// Cameras and new spots look at the origin, where models are made: a click on a model and an interest means the model.
+static std::vector<__VN_GrafNode *> nodesMeant(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes,
+                                               const vn_NodeTest &canUse, int x, int y)
+{
+    constexpr int clicked = 3; // pixels to each side, as no hand is steady
+    std::vector<__VN_GrafNode *> found = nodesWithin(view, nodes, around(view, x, y, REACH));
+    if (found.size() < 2 || !vn_showsScene(view)) // in the other views, nodes don't overlap
+        return found;
+    if (canUse)
+        prefer(found, canUse);
+    if (std::vector<__VN_GrafNode *> hit = nodesWithin(view, found, around(view, x, y, clicked));
+        !hit.empty())
+        found = std::move(hit);
+    if (canUse)
+        prefer(found, isUnselected);
+    prefer(found, isNoInterest);
     return found;
 }
 
@@ -278,19 +314,17 @@ static __VN_GrafNode *takeInTurn(const __VN_Grafport *view, const std::vector<__
 }
 
 // The nodes near the pointer are drawn again into ever more pixels around it, until one of them is hit.
-static __VN_GrafNode *nodeAt(__VN_Grafport *view, const NodeTest &fits, int x, int y, bool inTurn = true)
+static __VN_GrafNode *nodeAt(__VN_Grafport *view, const vn_NodeTest &fits, const vn_NodeTest &canUse, int x,
+                             int y)
 {
     const VN_Irect area = around(view, x, y, REACH);
     if (area.xmin > area.xmax || area.ymin > area.ymax)
         return nullptr; // the pointer is outside the view
 
     const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), fits);
-    std::vector<__VN_GrafNode *> found = nodesWithin(view, nodes, area);
+    std::vector<__VN_GrafNode *> found = nodesMeant(view, nodes, canUse, x, y);
     for (int reach = 0; found.size() > 1 && reach < REACH; ++reach) {
-        const VN_Irect nearer = around(view, x, y, reach);
-        const bool isInView = nearer.xmin <= nearer.xmax && nearer.ymin <= nearer.ymax;
-        std::vector<__VN_GrafNode *> nearest =
-            isInView ? nodesWithin(view, found, nearer) : std::vector<__VN_GrafNode *>();
+        std::vector<__VN_GrafNode *> nearest = nodesWithin(view, found, around(view, x, y, reach));
         if (!nearest.empty()) {
             found = std::move(nearest);
             break;
@@ -298,7 +332,7 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, const NodeTest &fits, int x, i
     }
     putSmallestFirst(view, found);
     if (!found.empty())
-        return inTurn ? takeInTurn(view, found, x, y) : found.front();
+        return takeInTurn(view, found, x, y);
 
     const PartOfView part(view, area);
     const auto loose = std::find_if(nodes.begin(), nodes.end(), [&](__VN_GrafNode *node) {
@@ -307,9 +341,10 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, const NodeTest &fits, int x, i
     return loose == nodes.end() ? nullptr : *loose;
 }
 
-static __VN_GrafNode *clickedNode(__VN_Grafport *view, const NodeTest &fits, int x, int y)
+static __VN_GrafNode *clickedNode(__VN_Grafport *view, const vn_NodeTest &fits, const vn_NodeTest &canUse,
+                                  int x, int y)
 {
-    __VN_GrafNode *node = nodeAt(view, fits, x, y);
+    __VN_GrafNode *node = nodeAt(view, fits, canUse, x, y);
     if (node && view->camera->viewType == VN_VIEW_SCHEMATIC)
         vn_schematicHold(view, VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr));
     return node;
@@ -321,14 +356,14 @@ static bool isMetaSystem(const __VN_GrafNode *node)
            static_cast<const __VN_Model *>(node->data)->type == VN_MODELTYPE_META_SYSTEM;
 }
 
-static __VN_GrafNode *pick(__VN_Grafport *view, const NodeTest &fits)
+static __VN_GrafNode *pick(__VN_Grafport *view, const vn_NodeTest &fits, const vn_NodeTest &canUse = {})
 {
     if (!view || !view->camera || view->camera->viewType == VN_VIEW_DOPESHEET)
         return nullptr;
 
     int x, y;
     vn_getPressPlace(view, &x, &y);
-    __VN_GrafNode *node = clickedNode(view, fits, x, y);
+    __VN_GrafNode *node = clickedNode(view, fits, canUse, x, y);
     if (!node || view->camera->viewType == VN_VIEW_SCHEMATIC || !isMetaSystem(node))
         return node;
     const PartOfView part(view, around(view, x, y, REACH));
@@ -345,19 +380,21 @@ __VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
     return pick(view, any);
 }
 
-__VN_GrafNode *vn_pickCurve(__VN_Grafport *view, bool orFace)
+__VN_GrafNode *vn_pickSelected(__VN_Grafport *view)
 {
-    __VN_GrafNode *curve =
-        pick(view, [=](const __VN_GrafNode *node) { return isCurve(node) || (orFace && isFace(node)); });
-    return curve ? curve : VN_gLSelect(view);
+    __VN_GrafNode *node = VN_gLSelectSelected(view, 1);
+    return node ? node : VN_gLSelect(view);
 }
 
-__VN_GrafNode *vn_pickOther(__VN_Grafport *view, const __VN_GrafNode *passedOver)
+__VN_GrafNode *vn_pickForSelected(__VN_Grafport *view, const vn_NodeTest &canUse)
 {
-    int x, y;
-    vn_getPressPlace(view, &x, &y);
-    const auto isOther = [=](const __VN_GrafNode *node) { return node != passedOver; };
-    return nodeAt(view, isOther, x, y, false); // the turn doesn't advance
+    return pick(view, any, canUse);
+}
+
+__VN_GrafNode *vn_pickCurve(__VN_Grafport *view, bool orFace)
+{
+    return vn_pickForSelected(
+        view, [=](const __VN_GrafNode *node) { return isCurve(node) || (orFace && isFace(node)); });
 }
 
 // ---- The nodes in a rectangle
@@ -375,7 +412,7 @@ static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several
     VN_Irect area = {0, 0, 0, 0};
     VN_screenRectangleGet(view, &area.xmin, &area.xmax, &area.ymin, &area.ymax);
     if (isClick(area)) {
-        __VN_GrafNode *node = clickedNode(view, any, area.xmin, area.ymin);
+        __VN_GrafNode *node = clickedNode(view, any, {}, area.xmin, area.ymin);
         return node ? std::vector{node} : std::vector<__VN_GrafNode *>();
     }
     if (area.xmin == area.xmax)

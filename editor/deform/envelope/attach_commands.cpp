@@ -165,16 +165,15 @@ static bool isReady(__VN_Model *envelope, __VN_Model *skeleton)
     return true;
 }
 
-// Returns the root of the hierarchy that the user picked. Bones lie inside their skin, so a click on both takes the one
-// that isn't selected.
-static __VN_GrafNode *pickedRoot(const VN_Event *event, const __VN_Model *selected)
+// Returns the root of the hierarchy that the user picked. Bones lie inside their skin, so a click on both takes the
+// hierarchy that isn't selected.
+static __VN_GrafNode *pickedRoot(const VN_Event *event, __VN_Model *selected)
 {
-    __VN_GrafNode *node = vn_actorPicked(event);
-    if (node && vn_grafnodeModel(node) == selected) {
-        __VN_GrafNode *other = vn_pickOther(static_cast<__VN_Grafport *>(event->data), node);
-        if (other && vn_grafnodeModel(other))
-            node = other;
-    }
+    const auto isInOtherHierarchy = [own = VN_modelRoot(selected)](const __VN_GrafNode *node) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        return model && VN_modelRoot(model) != own;
+    };
+    __VN_GrafNode *node = vn_actorPicked(event, isInOtherHierarchy);
     return node ? VN_graflistFindRoot(node) : nullptr;
 }
 

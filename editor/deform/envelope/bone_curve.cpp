@@ -25,10 +25,10 @@
 #include "draw/interface_colours.h"
 #include "editor/deform/envelope.h"
 #include "editor/deform/envelope/selection.h"
-#include "editor/kinematics/actor_pick.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
@@ -118,7 +118,7 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
     envdefcrv &curve = curveOf(joint, inner);
     if (event->code == gl::LEFTMOUSE) {
         const char *none = "You must pick a curve";
-        __VN_GrafNode *picked = vn_actorPicked(event, none);
+        __VN_GrafNode *picked = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
         const __VN_Model *model = picked ? vn_grafnodeModel(picked) : nullptr;
         if (!model || model->type != VN_MODELTYPE_SPLINE || !model->data)
             return displayStatusWarning(none);

@@ -140,7 +140,11 @@ void vn_envelopReassignMan(VN_Event *event)
     __VN_Model *joint = nullptr;
     if (event->code == gl::LEFTMOUSE) {
         const char *none = "A skeleton model must be selected.";
-        const __VN_GrafNode *picked = vn_actorPicked(event, none);
+        const auto isJoint = [&](const __VN_GrafNode *node) {
+            __VN_Model *model = vn_grafnodeModel(node);
+            return model && !whyNotJoint(model, skins);
+        };
+        const __VN_GrafNode *picked = vn_actorPicked(event, isJoint, none);
         if (!picked)
             return displayStatusWarning(none);
         joint = vn_grafnodeModel(picked);

@@ -144,12 +144,6 @@ void vn_createFace()
 
 // ---- Holes ----
 
-static __VN_GrafNode *pickedModel(const VN_Event *event)
-{
-    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
-    return node && vn_grafnodeModel(node) ? node : nullptr;
-}
-
 static void addHole(VN_Face *face, const __VN_Model *curve, const float toFace[4][4])
 {
     if (face->isSpline) {
@@ -225,11 +219,11 @@ void vn_detachDeleteHole(VN_Event *event)
         vn_refreshSelected();
         return;
     }
-    __VN_GrafNode *node = pickedModel(event);
-    if (!node)
+    __VN_GrafNode *node = vn_pickSelected(static_cast<__VN_Grafport *>(event->data));
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model)
         return;
     // Only the contours of the selected face can be picked.
-    __VN_Model *model = vn_grafnodeModel(node);
     const bool isSelected = node == vn_currentGrafList()->lastSelected;
     const int hole = isSelected && model->type == VN_MODELTYPE_FACE
                          ? VN_splineHitSub(static_cast<__VN_Grafport *>(event->data))

@@ -45,12 +45,6 @@ static bool refuse(const char *why)
     return false;
 }
 
-static __VN_GrafNode *pickedModel(const VN_Event *event, bool orFace = false)
-{
-    __VN_GrafNode *node = vn_pickCurve(static_cast<__VN_Grafport *>(event->data), orFace);
-    return node && vn_grafnodeModel(node) ? node : nullptr;
-}
-
 // ---- Between four curves ----
 
 // Returns the new surface, which follows its curves if the user has switched that on. Null: failed, and the user was
@@ -88,17 +82,23 @@ int vn_fourSided(VN_Event *)
     VN_statusDisplayMessage("", VN_SEVERITY_MODE);
 
     std::vector<__VN_Model *> curves;
+    const auto isFurtherCurve = [&](const __VN_GrafNode *node) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        return model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE) &&
+               !std::count(curves.begin(), curves.end(), model);
+    };
     bool cancelled = false;
     while (curves.size() < 4 && !cancelled) {
         const VN_Event *event = vn_nextPick();
         cancelled = !event;
         if (!event)
             continue;
-        __VN_GrafNode *node = pickedModel(event);
+        const __VN_GrafNode *node =
+            vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), isFurtherCurve);
         __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
         if (!model || std::count(curves.begin(), curves.end(), model))
             continue;
-        if (model->type != VN_MODELTYPE_SPLINE && model->type != VN_MODELTYPE_NURBS_CURVE) {
+        if (!isFurtherCurve(node)) {
             refuse("A curve must be selected.");
         } else if (!curves.empty() && model->type != curves[0]->type) {
             cancelled = !refuse("You MUST select the same type of curves");
@@ -273,8 +273,9 @@ int vn_doSkin(VN_Event *event)
             skin.reset();
         return goesOn;
     }
-    __VN_GrafNode *node = pickedModel(event, true);
-    if (!node)
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    __VN_GrafNode *node = event->code == gl::MIDDLEMOUSE ? vn_pickSelected(view) : vn_pickCurve(view, true);
+    if (!node || !vn_grafnodeModel(node))
         return 1;
     std::vector<__VN_GrafNode *> &sections = skin->sections;
     const auto place = std::find(sections.begin(), sections.end(), node);

@@ -215,7 +215,7 @@ static __VN_GrafNode *pickEdge(__VN_Grafport *view, int *edge)
 static int pickVertex(__VN_Grafport *view, int x, int y, __VN_GrafNode **node)
 {
     constexpr int reach = 100;
-    *node = VN_gLSelect(view);
+    *node = vn_pickSelected(view);
     if (!*node || !mayEdit(*node) || !VN_grafnodeInitProjection(view, *node, 0, 0, 1))
         return -1;
 

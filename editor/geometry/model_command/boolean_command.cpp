@@ -118,7 +118,10 @@ static __VN_Model *pickOperand(VN_Event **event)
             VN_displayStatusMessage("Boolean operation aborted !!!");
             return nullptr;
         }
-        const __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>((*event)->data));
+        const __VN_GrafNode *node =
+            vn_pickForSelected(static_cast<__VN_Grafport *>((*event)->data), [](const __VN_GrafNode *each) {
+                return vn_modelIsSurface(vn_grafnodeModel(each));
+            });
         __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
         if (vn_modelIsSurface(model))
             return model;

@@ -20,6 +20,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
+#include "core/system/event.h"
 #include "core/system/status.h"
 #include "dialogs/animated_boolean.h"
 #include "dialogs/animated_boolean_settings.h"
@@ -28,6 +29,7 @@
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/status.h"
+#include "editor/view/pick.h"
 
 using enum dialogs::animated_boolean_settings::Item;
 
@@ -98,7 +100,10 @@ int VN_dialogAnimBoolean()
         return 0;
     VN_displayMouse("Pick a model", "Pick a model", "Cancel Operation");
     VN_Event *event = nullptr;
-    const __VN_GrafNode *node = VN_pickGrafNode(&event, 1);
+    if (!VN_pickGrafNode(&event, 1))
+        return 0;
+    const auto isSolid = [](const __VN_GrafNode *each) { return vn_modelIsSurface(vn_grafnodeModel(each)); };
+    const __VN_GrafNode *node = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), isSolid);
     if (!node)
         return 0;
     __VN_Model *second = vn_grafnodeModel(node);

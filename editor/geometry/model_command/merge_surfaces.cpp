@@ -109,11 +109,8 @@ static std::optional<Border> pickBorder(const VN_Event *event, const std::option
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
     // If both surfaces have an edge there, the first one must not be picked again.
-    __VN_GrafNode *node =
-        first ? vn_pickOther(view, VN_findGlData(vn_currentGrafList(), first->model, VN_GRAF_MODEL))
-              : nullptr;
-    if (!node)
-        node = VN_gLSelect(view);
+    __VN_GrafNode *node = vn_pickForSelected(
+        view, [&](const __VN_GrafNode *each) { return !first || vn_grafnodeModel(each) != first->model; });
     __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
     int sample = 0;
     if (!model)

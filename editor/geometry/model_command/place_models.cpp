@@ -292,7 +292,7 @@ static bool pickReference(WorldBox *box)
         }
         if (event->code == VN_buttonRight)
             return false;
-        const __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        const __VN_GrafNode *node = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data));
         if (__VN_Model *model = node ? vn_grafnodeModel(node) : nullptr) {
             *box = worldBox(model, event->code == VN_buttonMiddle);
             return true;

@@ -85,7 +85,7 @@ void VN_relaxConstraintByMouse(VN_Event *event)
         for (const __VN_GrafNode *node : vn_selectedNodes())
             VN_itemRelaxConstraint(node->data, node->type);
     } else {
-        __VN_GrafNode *reference = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+        __VN_GrafNode *reference = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data));
         if (!reference)
             return vn_statusNothingPicked("object");
         for (__VN_GrafNode *node : vn_selectedNodes())

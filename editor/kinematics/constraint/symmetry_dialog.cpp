@@ -245,7 +245,7 @@ void VN_dialogSymmetrySetup(__VN_Model *model)
 
 void VN_symmetrySet(VN_Event *event)
 {
-    __VN_GrafNode *picked = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    __VN_GrafNode *picked = event ? vn_pickForSelected(static_cast<__VN_Grafport *>(event->data)) : nullptr;
     if (!picked)
         return;
     __VN_Model *reference = vn_grafnodeModel(picked);

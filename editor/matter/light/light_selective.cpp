@@ -134,8 +134,12 @@ static void flash(__VN_GrafNode *lightNode)
 
 void VN_selLightHandler(VN_Event *event, int mode)
 {
-    __VN_GrafNode *picked = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
-    if (!picked || vn_kindOfNode(picked->type) != VN_CHAP_LIGHTS)
+    const auto isLight = [](const __VN_GrafNode *node) {
+        return vn_kindOfNode(node->type) == VN_CHAP_LIGHTS;
+    };
+    __VN_GrafNode *picked =
+        event ? vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), isLight) : nullptr;
+    if (!picked || !isLight(picked))
         return;
 
     auto *lig = static_cast<light *>(picked->data);

@@ -66,6 +66,9 @@ static bool deleteNode(const VN_Event &press, __VN_GrafNode *node)
     case VN_CHAP_ANIMATION:
         VN_graflistDeleteNode(vn_currentGrafList(), node, 0);
         return true;
+    case VN_CHAP_CAMERAS:
+        VN_statusDisplayMessage("The camera can't be deleted.", VN_SEVERITY_WARNING);
+        return false;
     default:
         return false;
     }

@@ -233,8 +233,10 @@ struct Binding : ActorCommand {
 
 void Binding::bindAndUndo(bool global)
 {
+    __VN_Model *bar = global ? nullptr : addBar(); // what is selected was made last, and lies in front
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}});
-    __VN_Model *bar = addBar();
+    if (global)
+        bar = addBar();
     const int end = outermost(bar);
     const VN_Vector before = pointOf(bar, end);
     selectOnly(global ? bar : root);
@@ -247,7 +249,8 @@ void Binding::bindAndUndo(bool global)
         user.begin();
         user.dialogs = {clicks};
         VN_Event event = clickOn(global ? root : bar);
-        Pointer::alsoUnder = nodeOf(global ? bar : root); // bones lie inside their skin
+        __VN_Model *bone = clicks.size() == 1 ? root : root->son;
+        Pointer::alsoUnder = nodeOf(global ? bar : bone); // bones lie inside their skin
         global ? vn_chainAttach(&event, 1) : vn_envelopeAttach(&event);
         user.end();
     }
@@ -857,8 +860,10 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
     __VN_Model *joint = root->son->son;
     const auto pick = [&](const std::vector<VN_Vector> &places, int button = gl::LEFTMOUSE) {
         addSpline(VN_SPLINETYPE_LINEAR, places);
+        __VN_Model *spline = vn_grafnodeModel(node), *newer = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}});
         selectOnly(joint);
-        VN_Event event = clickOn(vn_grafnodeModel(node), button);
+        VN_Event event = clickOn(spline, button);
+        Pointer::alsoUnder = nodeOf(newer);
         vn_envelopGetDefCrv(&event, 1);
         return joint->envInfo->crvA.points;
     };

@@ -76,6 +76,15 @@ TEST_F(ConstraintCommands, AllSelectedObjectsFollowTheOneThatIsClicked)
     EXPECT_EQ("111 c1", constraints("a"));
 }
 
+TEST_F(ConstraintCommands, AnObjectFollowsWhatItCoversNotItself)
+{
+    select(model("b"));
+    EXPECT_NE("", constrainTo("b", VN_REL_POSITION_CONSTRAINT)) << "nothing else is there";
+    Pointer::alsoUnder = node("a");
+    EXPECT_EQ("", constrainTo("b", VN_REL_POSITION_CONSTRAINT));
+    EXPECT_EQ("111 a1", constraints("b"));
+}
+
 // The constrained objects flash before they move. The pause for that must not depend on their number.
 TEST_F(ConstraintCommands, HoweverManyAreConstrainedTheUserWaitsOnce)
 {

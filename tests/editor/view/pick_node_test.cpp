@@ -99,8 +99,6 @@ TEST_F(NodePick, TakesTheNearestAndThenTheNextOfEquals)
     __VN_GrafNode *picked = pickAt(104, 101);
     EXPECT_NE(picked, first) << "within reach, but farther";
     EXPECT_EQ(pickAt(104, 101), picked) << "a command may ask twice";
-    EXPECT_EQ(vn_pickOther(&view, picked), picked == nearest ? same : nearest);
-    EXPECT_EQ(pickAt(104, 101), picked) << "as before";
     VN_timeClk = 2; // the next press
     EXPECT_EQ(pickAt(104, 101), picked == nearest ? same : nearest);
     VN_timeClk = 3;
@@ -147,6 +145,51 @@ TEST_F(NodePick, TheOrderOfTheListDoesNotMatterWhereLinesCross)
             for (__VN_GrafNode *node : nodes)
                 node->display = VN_SHOW_HIDDEN;
         }
+}
+
+// A camera looks at the origin, where new models are made.
+TEST_F(NodePick, AModelComesBeforeAnInterestInItsMiddle)
+{
+    camera.fov = 20; // 10 pixels for each unit
+    VN_Camera filming = {};
+    filming.interest = {100, 100, 0};
+    __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, 0);
+    __VN_GrafNode *model = at(100, 100); // an upright line
+    const VN_Vector upright = {0, 5, 0}, none = {0, 0, 0}, place = {100, 100, 0};
+    VN_modelSetState(models.back(), &upright, &none, &place);
+
+    const struct {
+        const char *where;
+        float x, y;
+        __VN_GrafNode *taken;
+    } cases[] = {{"on both", 100, 105, model},
+                 {"the next press there", 100, 105, model},
+                 {"beside both", 103, 103, model},
+                 {"by an unsteady hand", 103, 101, model},
+                 {"on the interest alone", 104, 100, interest},
+                 {"where it sticks out", 109, 102, interest}};
+    for (const auto &[where, x, y, taken] : cases) {
+        ++VN_timeClk;
+        EXPECT_EQ(pickAt(x, y), taken) << where;
+    }
+}
+
+TEST_F(NodePick, CommandsTakeWhatTheyCanUse)
+{
+    __VN_GrafNode *selected = at(100, 100), *other = at(101, 100), *curve = at(100, 104);
+    VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(2));
+    selected->selected = VN_SELECTED_NODE;
+    pointAt(100, 100);
+    EXPECT_EQ(vn_pickSelected(&view), selected);
+    EXPECT_EQ(vn_pickForSelected(&view), other);
+    EXPECT_EQ(vn_pickCurve(&view), curve);
+    for (__VN_GrafNode *node : {selected, other})
+        VN_modelAddDefinition(vn_grafnodeModel(node), VN_MODELTYPE_SPLINE, VN_splineSquare(2));
+    EXPECT_EQ(vn_pickCurve(&view), other) << "a curve can't be its own path";
+
+    other->display = VN_SHOW_HIDDEN;
+    pointAt(97, 97);
+    EXPECT_EQ(vn_pickForSelected(&view), selected) << "the command tells why it can't use it";
 }
 
 TEST_F(NodePick, ACurveComesBeforeWhatIsNearer)
