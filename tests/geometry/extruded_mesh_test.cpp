@@ -179,6 +179,28 @@ TEST(ExtrudedMesh, ABevelLargerThanItsSolidTurnsNothingRound)
     }
 }
 
+// Letters have such necks. A cap whose border crosses itself is shown with dark creases.
+TEST(ExtrudedMesh, ABevelTooWideForANeckLeavesTheCapsWhole)
+{
+    const Loop letter = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0},    {4, 2, 0},    {4, 0, 0}, {6, 0, 0},
+                         {6, 4, 0}, {4, 4, 0}, {4, 2.2f, 0}, {2, 2.2f, 0}, {2, 4, 0}, {0, 4, 0}};
+    for (const bool side : {false, true}) {
+        bool tooMany;
+        const MeshPtr mesh(vn_extrudeBevelled(profileOf({letter}), VN_EXTRUDE_Z, 1, 1,
+                                              {0.3f, 3, true, side, true}, &tooMany));
+        expectClosed(mesh);
+        const std::vector<int> cap = cornersOf(mesh->polygons[mesh->nbPolygons - 1]);
+        const auto at = [&](size_t i) { return mesh->vertices[cap[i % cap.size()]].position; };
+        const auto parts = [&](size_t line, size_t other) {
+            const VN_Vector from = at(line), way = at(line + 1) - from;
+            return cross(way, at(other) - from).z * cross(way, at(other + 1) - from).z < 0;
+        };
+        for (size_t i = 0; i < cap.size(); ++i)
+            for (size_t k = 0; k < i; ++k)
+                EXPECT_FALSE(parts(i, k) && parts(k, i)) << i << " " << k << " " << side;
+    }
+}
+
 TEST(ExtrudedMesh, ABevelledCubeHasTheStatedRings)
 {
     const Loop unit = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 1, 0}}; // with a double corner

@@ -2,7 +2,10 @@
 // than the contour along a quarter of a circle to the straight wall.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <compare>
+#include <set>
 
 #include "core/geometry/extrusion/extrude.h"
 #include "core/system/long_work.h"
@@ -24,9 +27,12 @@ namespace
 struct BevelContours {
     vn_Profile wall, inset;
     std::vector<int> insetOf;
+    std::vector<VN_Vector> corners; // of the contour
+    std::vector<int> cornerOf;      // for each point of the inset
 
     int addInset(VN_Vector point)
     {
+        cornerOf.push_back(int(corners.size()) - 1);
         inset.points.push_back(point);
         ++inset.loops.back().count;
         return int(inset.points.size()) - 1;
@@ -94,6 +100,7 @@ static void addCorner(BevelContours *contours, const Corner &at, const vn_Bevel 
     if ((!inwards || bevel.side) && distance * cosine > room)
         distance = room / cosine;
     const VN_Vector centre = corner + turned(distance * unit(next - corner), half);
+    contours->corners.push_back(corner);
 
     const float turn = Corner::turn(angle);
     const int64_t steps = stepsAt(angle, bevel);
@@ -136,6 +143,86 @@ static int64_t pointsOfWall(const vn_Profile &profile, const vn_Bevel &bevel)
     return points;
 }
 
+namespace
+{
+struct Edge {
+    int from, to;
+};
+} // namespace
+
+static bool areCrossing(const std::vector<VN_Vector> &points, const Edge &a, const Edge &b)
+{
+    const auto parts = [&](const Edge &line, const Edge &other) { // whether the line runs between both ends
+        const VN_Vector &start = points[line.from], way = points[line.to] - start;
+        const float a = cross(way, points[other.from] - start).z, b = cross(way, points[other.to] - start).z;
+        return (a < 0 && b > 0) || (a > 0 && b < 0);
+    };
+    return parts(a, b) && parts(b, a);
+}
+
+static std::vector<std::pair<Edge, Edge>> crossingsOf(const vn_Profile &profile)
+{
+    const std::vector<VN_Vector> &points = profile.points;
+    const auto left = [&](const Edge &edge) { return std::min(points[edge.from].x, points[edge.to].x); };
+    const auto right = [&](const Edge &edge) { return std::max(points[edge.from].x, points[edge.to].x); };
+    std::vector<Edge> edges;
+    for (const vn_Profile::Loop &loop : profile.loops)
+        vn_eachEdge(loop, [&](int from, int to) { edges.push_back({from, to}); });
+    std::sort(edges.begin(), edges.end(), [&](const Edge &a, const Edge &b) {
+        return std::strong_order(left(a), left(b)) < 0; // even if some are no numbers
+    });
+
+    std::vector<std::pair<Edge, Edge>> crossings;
+    for (auto a = edges.begin(); a != edges.end(); ++a)
+        for (auto b = a + 1; b != edges.end() && left(*b) <= right(*a); ++b)
+            if (areCrossing(points, *a, *b))
+                crossings.push_back({*a, *b});
+    return crossings;
+}
+
+// Where the contour is narrower than both bevels, the border of the caps would cross itself, and leave dark creases. So
+// the bevels of such corners become narrower, until they only touch.
+static void keepCapsWhole(BevelContours *contours)
+{
+    const BevelContours full = *contours;
+    std::vector<float> widths(full.corners.size(), 1);
+    const auto narrowed = [&](const VN_Vector &point, int corner, float part) {
+        const float width = part * widths[corner];
+        return width < 1 ? full.corners[corner] + width * (point - full.corners[corner]) : point;
+    };
+    const auto place = [&](int point, float part) {
+        contours->inset.points[point] = narrowed(full.inset.points[point], full.cornerOf[point], part);
+    };
+
+    constexpr int mostTrials = 200, halvings = 12;
+    bool isWhole = false;
+    for (int trial = 0; trial < mostTrials && !isWhole; ++trial) {
+        vn_leaveIfGivenUp();
+        isWhole = true;
+        for (const auto &[a, b] : crossingsOf(contours->inset)) {
+            const std::array ends = {a.from, a.to, b.from, b.to};
+            const auto areCrossingAt = [&](float part) {
+                for (const int point : ends)
+                    place(point, part);
+                return areCrossing(contours->inset.points, a, b);
+            };
+            if (!areCrossingAt(1) || areCrossingAt(0)) // there is room by now, or the contour crosses itself
+                continue;
+            isWhole = false;
+            float low = 0, high = 1;
+            for (int i = 0; i < halvings; ++i)
+                (areCrossingAt((low + high) / 2) ? high : low) = (low + high) / 2;
+            for (const int corner : std::set{full.cornerOf[a.from], full.cornerOf[a.to],
+                                             full.cornerOf[b.from], full.cornerOf[b.to]})
+                widths[corner] *= low;
+        }
+        for (size_t i = 0; i < full.cornerOf.size(); ++i)
+            place(int(i), 1);
+    }
+    for (size_t i = 0; i < full.insetOf.size(); ++i)
+        contours->wall.points[i] = narrowed(full.wall.points[i], full.cornerOf[full.insetOf[i]], 1);
+}
+
 // Returns false if the outer contour has fewer than three different points
 static bool bevelContours(const vn_Profile &profile, const vn_Bevel &bevel, BevelContours *contours)
 {
@@ -151,6 +238,8 @@ static bool bevelContours(const vn_Profile &profile, const vn_Bevel &bevel, Beve
         for (const Corner &corner : corners)
             addCorner(contours, corner, bevel);
     }
+    if (bevel.top || bevel.bottom)
+        keepCapsWhole(contours);
     return true;
 }
 
