@@ -441,6 +441,11 @@ static int marksOf(const VN_Mesh *mesh, const VN_Edge &edge)
     return bendCos > std::max(roundCos, mesh->creaseCos) ? edge.flags & ~HARD_BY_ANGLE : edge.flags;
 }
 
+static bool hasNoArea(const VN_Mesh *mesh, int polygon)
+{
+    return polygon >= 0 && dot(mesh->polygons[polygon].normal, mesh->polygons[polygon].normal) < 0.01f;
+}
+
 int32_t vn_LineScene::addPoints(const VN_Mesh *mesh, const Matrix &matrix)
 {
     const auto start = int32_t(points.size());
@@ -477,6 +482,21 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
     for (const vn_Seam &seam : seams)
         isInSeam[size_t(seam.edge)] = isInSeam[size_t(seam.other)] = 1;
 
+    // Turned shapes often have two rows of points at a sharp edge, with polygons without area in between. Such an edge is
+    // as hard as the surfaces behind those polygons make it.
+    const auto normalOf = [&](int32_t triangle) {
+        const auto place = [&](int i) {
+            return mesh->vertices[triangles[size_t(triangle)].corner[i] - firstPoint].position;
+        };
+        const VN_Vector normal = cross(place(1) - place(0), place(2) - place(0));
+        return normal * (1 / length(normal));
+    };
+    const auto isHardRow = [&](const VN_Edge &edge, const std::array<int32_t, 2> &side) {
+        return (hasNoArea(mesh, edge.polygon1) || hasNoArea(mesh, edge.polygon2)) && side[0] >= 0 &&
+               side[1] >= 0 && side[0] != side[1] &&
+               dot(normalOf(side[0]), normalOf(side[1])) <= mesh->creaseCos;
+    };
+
     const size_t nbOwn = nbPieces(mesh->nbEdges);
     std::vector<EdgePiece> chosen(nbOwn + polygons.size());
     VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
@@ -484,10 +504,11 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
         out.reserve(size_t(last - first));
         for (int e = int(first) + 1; e <= last; ++e) {
             const VN_Edge &edge = vn_meshEdge(mesh, e);
-            if (edge.vertex1 >= 0 && edge.vertex2 >= 0 && (seams.empty() || !isInSeam[size_t(e)]))
-                chooser.choose({firstPoint + edge.vertex1, firstPoint + edge.vertex2,
-                                slivers.behind(sides.trianglesAt(e, offsets)), false},
-                               marksOf(mesh, edge), &out);
+            if (edge.vertex1 < 0 || edge.vertex2 < 0 || (!seams.empty() && isInSeam[size_t(e)]))
+                continue;
+            const std::array<int32_t, 2> side = slivers.behind(sides.trianglesAt(e, offsets));
+            chooser.choose({firstPoint + edge.vertex1, firstPoint + edge.vertex2, side, false},
+                           marksOf(mesh, edge) | (isHardRow(edge, side) ? HARD : 0), &out);
         }
     });
     VN_parallelFor(int64_t(polygons.size()), 1, [&](int64_t number, int64_t) {

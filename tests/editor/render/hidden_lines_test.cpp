@@ -373,6 +373,30 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
             }
         addSurface("tube", paint("red", 1, 0, 0), points, polygons);
     }
+    // Adds a drum whose rim consists of two rows of points in the same places, so that its shading is sharp there.
+    void doubledRim()
+    {
+        constexpr int columns = 24;
+        std::vector<VN_Vector> points;
+        std::vector<std::vector<int>> polygons(1);
+        for (int i = 0; i < columns; ++i) {
+            const double turn = 2 * M_PI * i / columns;
+            const auto x = float(1.5 * cos(turn)), z = float(-1.5 * sin(turn));
+            points.insert(points.end(), {{x, -1, z}, {x, 1, z}, {x, 1, z}});
+            for (const int row : {0, 1}) {
+                const int at = 3 * i + row, next = 3 * ((i + 1) % columns) + row;
+                polygons.push_back({at, next, next + 1, at + 1});
+            }
+            polygons[0].push_back(3 * i + 2);
+        }
+        __VN_Model *model = addSurface("drum", newColour(), points, polygons);
+        VN_materialAssociate(model, newColour(), 1, 0, 0);
+        auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+        mesh->polygons[0].material = 1;
+        vn_meshChanged(mesh);
+        const VN_Vector size = {1, 1, 1}, angles = {0.6f, 0, 0}, centre = {};
+        VN_modelSetState(model, &size, &angles, &centre);
+    }
     // The right side of the sign is seen edge-on.
     void edgeOn()
     {
@@ -451,6 +475,7 @@ INSTANTIATE_TEST_SUITE_P(OddScenes, HiddenLinesOf,
                                                   &HiddenLinesOf::looseFloorBehindTheEye},
                                          OddScene{"BallsInFloor", &HiddenLinesOf::ballsInFloor},
                                          OddScene{"DoubledPoints", &HiddenLinesOf::doubledPoints},
+                                         OddScene{"DoubledRim", &HiddenLinesOf::doubledRim},
                                          OddScene{"EdgeOn", &HiddenLinesOf::edgeOn},
                                          OddScene{"FarPlane", &HiddenLinesOf::farPlane},
                                          OddScene{"Instance", &HiddenLinesOf::instance},
