@@ -1,5 +1,6 @@
 // Glyphs of a model's constraints: dashed lines and a crossed cylinder beside the model, in world space.
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -13,6 +14,7 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/envelope/skeleton.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
@@ -82,12 +84,15 @@ static std::vector<VN_Vector> targetsOf(__VN_Model *model, VN_RelationType relat
 
 // ---- Targets that turn a chain
 
-// Draws a crossed cylinder round `centre`, two units long in the given direction and one unit wide
-static void drawCrossedCylinder(const VN_Vector &centre, VN_Vector direction)
+// Draws a crossed cylinder round the joint. It is two units long and one unit wide, but smaller if it would be longer
+// than the bone
+static void drawCrossedCylinder(const __VN_Model &joint, VN_Vector direction)
 {
     if (length(direction) <= NOTHING)
         return;
 
+    const VN_Vector &centre = joint.gtrs;
+    const float bone = vn_boneLength(&joint), size = bone > 0 ? std::min(bone / 2, 1.0f) : 1;
     float upright[4][4], turned[4][4];
     direction *= 1 / length(direction);
     VN_matrixZAlign(&direction, upright);
@@ -95,6 +100,7 @@ static void drawCrossedCylinder(const VN_Vector &centre, VN_Vector direction)
     gl::pushmatrix();
     gl::translate(centre.x, centre.y, centre.z);
     gl::multmatrix(turned);
+    gl::scale(size, size, size);
 
     constexpr int crosses = 3;
     for (int i = 0; i < crosses; ++i) {
@@ -144,7 +150,7 @@ static bool drawUpVector(__VN_Model *joint, bool isFirst)
     const VN_Vector &place = joint->gtrs, &target = targets.front();
     if (!isFirst) {
         vn_glyphColour(VN_color12, VN_select7WM);
-        drawCrossedCylinder(place, target - place);
+        drawCrossedCylinder(*joint, target - place);
         return true;
     }
 
@@ -161,7 +167,7 @@ static bool drawUpVector(__VN_Model *joint, bool isFirst)
     drawLine(pull.tip, place);
     if (pull.turnedAside)
         drawLine(pull.tip, target);
-    drawCrossedCylinder(place, pull.axis);
+    drawCrossedCylinder(*joint, pull.axis);
     return true;
 }
 
@@ -174,7 +180,7 @@ static void drawPreferredAxis(__VN_Model *joint, bool isFirst)
         if (targets.empty())
             return;
         vn_glyphColour(VN_color12, VN_select7WM);
-        return drawCrossedCylinder(place, targets.front() - place);
+        return drawCrossedCylinder(*joint, targets.front() - place);
     }
 
     vn_glyphColour(VN_color2, VN_select1WM);
@@ -182,13 +188,13 @@ static void drawPreferredAxis(__VN_Model *joint, bool isFirst)
         VN_Vector across = VN_zAxis;
         if (joint->father)
             VN_vectorMultiplyMatrix(&across, joint->father->grot, &across, 1);
-        return drawCrossedCylinder(place, Pull(joint, place + across).axis);
+        return drawCrossedCylinder(*joint, Pull(joint, place + across).axis);
     }
     const Pull pull(joint, targets.front());
     drawLine(place, pull.tip);
     if (pull.turnedAside)
         drawLine(targets.front(), pull.tip);
-    drawCrossedCylinder(place, pull.axis);
+    drawCrossedCylinder(*joint, pull.axis);
 }
 
 void vn_drawChainGlyph(__VN_Model *joint)

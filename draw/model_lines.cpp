@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <span>
 #include <stdio.h>
 #include <stdlib.h>
@@ -171,13 +172,22 @@ void vn_drawUnitCross()
     }
 }
 
-// Users scale nulls, so a cross is only made smaller where it would fill a view of something small.
+// The length of the bone that begins at the root of a chain, or ends at its effector
+static float boneAt(const __VN_Model &model)
+{
+    const __VN_Model *joint = vn_modelIsChainRoot(&model)  ? model.son
+                              : vn_modelIsEffector(&model) ? model.father
+                                                           : nullptr;
+    return joint ? vn_boneLength(joint) : INFINITY;
+}
+
+// Users scale nulls, so a cross is only made smaller where it would fill a view of something small, or hide a bone.
 static void drawNullCross(const __VN_Model &model)
 {
     const auto axis = [&model](int i) {
         return VN_Vector{model.gmat[i][0], model.gmat[i][1], model.gmat[i][2]};
     };
-    const float room = vn_symbolRoom(axis(3)),
+    const float room = vn_symbolRoom(axis(3), boneAt(model)),
                 reach = std::max({length(axis(0)), length(axis(1)), length(axis(2))});
     gl::pushmatrix();
     if (room < 1 && reach > room)

@@ -240,10 +240,13 @@ static bool keepsItsLook(const __VN_Model *model)
            VN_glbManip.target != VN_MANIP_POL && vn_modelHasSurface(model);
 }
 
-static void drawBox(__VN_Model *model)
+bool vn_drawMarkingBox(__VN_Model *model)
 {
+    if (!keepsItsLook(model))
+        return false;
     VN_modelComputeBounding(model);
     VN_drawBox(&model->bmin, &model->bmax);
+    return true;
 }
 
 // The lines of selected surfaces, over their shading
@@ -260,11 +263,12 @@ static void drawSelection(const Models &models, const VN_GraphicProps &props)
             vn_drawInPlace(drawn.object, [width](__VN_Model *shown) {
                 if (!vn_modelHasSurface(shown))
                     return;
-                const bool isBox = keepsItsLook(shown);
-                // Lines of that width would cover a fine surface completely.
-                const bool isFine = !isBox && vn_pixelsApart(shown) < float(4 * width);
-                gl::linewidth(isFine ? 1 : width);
-                isBox ? drawBox(shown) : vn_modelDrawLines(shown, 1);
+                gl::linewidth(width);
+                if (vn_drawMarkingBox(shown))
+                    return;
+                if (vn_pixelsApart(shown) < float(4 * width))
+                    gl::linewidth(1); // wide lines would cover a fine surface completely
+                vn_modelDrawLines(shown, 1);
             });
     gl::linewidth(before);
     VN_glLighting(1);

@@ -37,10 +37,14 @@ static float shownHeight(const VN_Vector &at)
     return shown.height + shown.slope * length(at - shown.eye);
 }
 
-float vn_symbolRoom(const VN_Vector &at)
+// The part of the view's height below which a symbol would be a dot that nobody finds
+static constexpr float VISIBLE = 0.0125f;
+
+float vn_symbolRoom(const VN_Vector &at, float bone)
 {
     constexpr float most = 0.2f, least = 0.0001f;
-    return std::clamp(most * shownHeight(at), least, 1.0f);
+    const float height = shownHeight(at);
+    return std::clamp(std::min(most * height, std::max(bone / 2, VISIBLE * height)), least, 1.0f);
 }
 
 template <class Draw>
@@ -56,14 +60,12 @@ static void drawScaled(const VN_Vector &around, float size, Draw draw)
     gl::popmatrix();
 }
 
-// Draws a symbol that is about a unit large where it is at this place. In a view of something large it grows, as it
-// would be a dot that nobody finds.
+// Draws a symbol that is about a unit large where it is at this place. In a view of something large it grows.
 template <class Draw>
 static void drawSymbol(const VN_Vector &at, Draw draw)
 {
-    constexpr float visible = 0.0125f;
     const float height = shownHeight(at);
-    drawScaled(at, std::isfinite(height) ? std::max(visible * height, vn_symbolRoom(at)) : 1, draw);
+    drawScaled(at, std::isfinite(height) ? std::max(VISIBLE * height, vn_symbolRoom(at)) : 1, draw);
 }
 
 // Draws the symbol of a light without a place, which points from the light's coordinates to the origin.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <functional>
 
 struct __VN_GrafNode;
@@ -28,11 +29,17 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
 void vn_modelDrawLines(__VN_Model *model, int surfaces);
 void vn_drawUnitCross(); // one unit to each side
 
+// In the Matter module, draws the box that marks a selected surface in shaded views. Returns false if its lines mark it
+bool vn_drawMarkingBox(__VN_Model *model);
+
 // Fits the symbols of lights, cameras and nulls to the view of this camera. They are about a unit large, but smaller
 // where they would fill the view, as in scenes of small models. Those of lamps and cameras grow where a unit would be a
 // dot
 void vn_fitSymbols(const VN_Camera &camera);
-float vn_symbolRoom(const VN_Vector &at); // how far a symbol there reaches to each side: a unit at most
+
+// How far a symbol there reaches to each side: a unit at most. bone: the length of the bone that the symbol marks, and
+// must not hide
+float vn_symbolRoom(const VN_Vector &at, float bone = INFINITY);
 
 // Draw lights, waves and cameras, with the cones and area outlines that the show flags ask for. The node says whether
 // the object is selected; for a light it may be null

@@ -1,5 +1,8 @@
 // Models that bound the points which a joint may take, and the limits of the bone's rigid part.
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/skeleton.h"
 #include "core/geometry/mesh.h"
@@ -106,7 +109,8 @@ void VN_envJntAreaLimDraw(__VN_Model *joint)
     if (end == joint || !joint->envInfo)
         return;
 
-    const float length = end->trans.x * joint->gscl.x, radius = 0.4f * joint->gscl.y;
+    const float length = end->trans.x * joint->gscl.x,
+                radius = 0.4f * joint->gscl.y * std::min(std::abs(end->trans.x), 1.0f);
     const auto ring = [=](float place) {
         gl::pushmatrix();
         gl::translate(length * place, 0, 0);

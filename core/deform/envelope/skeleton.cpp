@@ -6,6 +6,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
 
 // ---- Roles of models
 
@@ -54,6 +55,11 @@ const __VN_Model *vn_boneEnd(const __VN_Model *bone)
             if (vn_modelIsSkeletonPart(son) && !vn_modelIsChainRoot(son))
                 return son;
     return bone;
+}
+
+float vn_boneLength(const __VN_Model *bone)
+{
+    return length(vn_boneEnd(bone)->gtrs - bone->gtrs);
 }
 
 __VN_Model *vn_skeletonRoot(__VN_Model *bone)

@@ -28,6 +28,7 @@ int vn_isAssignmentBound(const __VN_Model *model);
 
 // The model at the end of a bone: the next part of the chain; the model itself if it is no joint or the last part
 const __VN_Model *vn_boneEnd(const __VN_Model *bone);
+float vn_boneLength(const __VN_Model *bone); // in the world
 
 __VN_Model *vn_skeletonRoot(__VN_Model *bone);          // null: the model belongs to no skeleton
 __VN_Model *vn_localEnvelopeOf(const __VN_Model *root); // null: the skeleton has no local envelope

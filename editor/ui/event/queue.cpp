@@ -26,6 +26,7 @@
 #include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/module.h"
+#include "editor/ui/module/client.h"
 #include "editor/ui/status.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
@@ -285,16 +286,17 @@ VN_Event *vn_getNextEvent(int allowSwift)
     return &event;
 }
 
-static bool escapeHasActed = false; // Escape has stopped some work, and must not end the mode as well
+static bool hasStoppedWork = false; // by Escape or a mouse button, which must not end the mode as well
 
 // Drops clicks that were made while the program was busy, since the user couldn't see what they hit. Clicks with a held
-// key stay, since the key says what they do. Escape stays too, if it was pressed while the last click was still being
-// handled.
+// key stay, since the key says what they do. So do Escape, and the right button where it ends the mode. Otherwise the
+// mode would go on, and the next click would change something.
 static void dropClicksAhead()
 {
-    const bool endsMode = !std::exchange(escapeHasActed, false);
-    const auto isMeant = [endsMode](int next) {
-        return isWindowEvent(next) || (next == gl::ESCKEY && endsMode) || vn_heldModeWaits();
+    const bool canEndMode = !std::exchange(hasStoppedWork, false);
+    const auto isMeant = [canEndMode](int next) {
+        const bool endsMode = next == gl::ESCKEY || (next == gl::RIGHTMOUSE && vn_rightButtonEndsMode());
+        return isWindowEvent(next) || (endsMode && canEndMode) || vn_heldModeWaits();
     };
     for (int next = gl::qtest(); next && !isMeant(next); next = gl::qtest())
         gl::qread(nullptr);
@@ -423,7 +425,7 @@ bool vn_wasPressed(int key)
         kept.push_back(entry);
     }
     putBack(kept);
-    escapeHasActed |= pressed && key == gl::ESCKEY;
+    hasStoppedWork |= pressed;
     return pressed;
 }
 

@@ -146,6 +146,12 @@ void vn_enterMode(int mode)
         vn_clientSetMode(*running, mode);
 }
 
+bool vn_rightButtonEndsMode()
+{
+    const VN_ModuleMode *mode = running ? findMode(*running, *running->mode) : nullptr;
+    return mode && mode->end;
+}
+
 static bool modeEnds = false;
 
 void vn_endMode()

@@ -79,6 +79,7 @@ int vn_clientRun(const VN_ModuleClient &client,
 void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh = 1);
 void vn_enterMode(int mode); // in the running module
 void vn_endMode();           // called by `click` to end its mode
+bool vn_rightButtonEndsMode();
 void vn_clientShowMode(const VN_ModuleClient &client);
 void vn_clientToggle(int menuId,
                      int entry); // runs the command of a toggle while its menu stays open

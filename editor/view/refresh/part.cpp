@@ -240,10 +240,13 @@ class Drawn
 };
 } // namespace
 
-// Draws the surface too, because it may bulge out beyond its lines. Surfaces of meshes don't.
-static void drawSurface(__VN_Model *model)
+// Draws what shaded views show beyond the lines: surfaces that bulge out, which those of meshes don't, and the box that
+// may mark a selected one.
+static void drawBeyondLines(__VN_Model *model, bool isSelected)
 {
-    vn_drawInPlace(model, [](__VN_Model *shown) {
+    vn_drawInPlace(model, [isSelected](__VN_Model *shown) {
+        if (isSelected)
+            vn_drawMarkingBox(shown);
         if (shown->type == VN_MODELTYPE_MESH || !shown->tmesh || shown->tmesh->looks.empty())
             return;
         for (const VN_Tmesh::Part &part : shown->tmesh->looks.front().parts)
@@ -290,7 +293,7 @@ static Place measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
     node->selected = VN_SelectState(selected);
     vn_drawGrafnode(view, node, node, 1);
     if (__VN_Model *model = vn_grafnodeModel(node); model && view->displayType != VN_DISPLAY_WIRE)
-        drawSurface(model);
+        drawBeyondLines(model, selected);
     node->selected = VN_SelectState(before);
 
     return {true, extent.isKnown, isFree(*node), widened(extent.box, reachOf(view)), apart};

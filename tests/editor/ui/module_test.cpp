@@ -243,6 +243,14 @@ TEST_F(Modules, LeaveAModeWithTheRightButton)
     VN_clientActivate(VN_MODULE_MOTION, 0); // the module is activated first
     run();
     EXPECT_STREQ(VN_currentRightmouse, "End Mode");
+    for (const bool hasStoppedWork : {true, false}) { // while the last click was still being handled
+        for (const int button : {LEFTMOUSE, RIGHTMOUSE})
+            for (const auto &[device, value] : {std::pair(button, 1), {MOUSEX, 700}, {MOUSEY, 500}})
+                qenter(device, value);
+        EXPECT_TRUE(!hasStoppedWork || vn_wasPressed(RIGHTMOUSE));
+        const VN_Event *next = VN_getEvent();
+        EXPECT_EQ(!hasStoppedWork, next && next->device == RIGHTMOUSE);
+    }
 
     vn_pushQE(VN_EVENT_VIEW, 0, RIGHTMOUSE, 0, 0, &view); // the button is already up again
     run();

@@ -4,6 +4,7 @@
 
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
+#include "core/deform/envelope.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -447,6 +448,26 @@ TEST_F(NodeDraw, AChainShowsWhatTurnsIt)
         dashes += isDrawnAt(0, y);
     EXPECT_GT(dashes, 10);
     VN_graflistClear(list);
+}
+
+// Crosses, crossed cylinders and rings would otherwise hide a figure in metres.
+TEST_F(NodeDraw, SignsOfBonesAreNoLongerThanTheBones)
+{
+    const struct {
+        float bone, highest;
+    } cases[] = {{3, 1}, {0.3f, 0.15f}};
+    for (const auto &[bone, highest] : cases) {
+        const Chain chain({bone, bone}, true);
+        for (size_t i = 0; i < chain.count(); ++i)
+            chain.joint(i)->envInfo = VN_envelopInfoAllocate();
+        VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+        draw();
+        size_t end = pixels.size();
+        while (end > 0 && int(pixels[end - 1]) == VN_windowViewport)
+            --end;
+        EXPECT_NEAR(highest, float(end / 400) / 40 - 5, 0.05f) << bone;
+        VN_graflistClear(list);
+    }
 }
 
 // ---- The points that a view is framed on

@@ -22,6 +22,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/model/active_module.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
@@ -368,7 +369,11 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
                       lamp->position = {0, 8, 9};
                       lamp->selective = 1;
                   }},
-                 {"let it shine on one", [&] { vn_lightChooseModel(lamp, modelOf(8), 1); }}};
+                 {"let it shine on one", [&] { vn_lightChooseModel(lamp, modelOf(8), 1); }},
+                 {"look at materials", [] { VN_active = VN_MODULE_MATTER; }}, // boxes mark what is selected
+                 {"select 6 by its box", toggle(6), true},
+                 {"unselect it", toggle(6), true}};
+    const auto module = VN_active;
     for (const auto &[what, change, inParts] : steps) {
         SCOPED_TRACE(what);
         change();
@@ -388,6 +393,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         vn_refreshAll();
         look();
     }
+    VN_active = module;
 
     // The same must hold during a drag, with any part of the shading left out.
     shaded.gprops->glbVar->do_optimize = 1;
