@@ -210,8 +210,8 @@ class vn_ShownPlacement
 // To be called after an edit, and before matrices are updated: the model's scaling, rotation and translation get what the
 // next evaluation will show, so that the edit can keep points or sons in place. Returns whether the model was edited
 bool vn_exprShowEdited(__VN_Model *model);
-// To be called for a copy that gets the same expressions: its assignments start from the same values, whether the scene
-// was evaluated or not
+// To be called before an element gets the expressions of another: values in which the two look the same, as copies do,
+// will start from the same user's value
 void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy);
 // To be called before an expression is removed. Unless a command is open, its target goes back to the user's value at
 // once, for programs that don't evaluate the scene before they read it. `driven` describes the parameter
@@ -312,6 +312,9 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
 
 // Whether an expression drives a parameter of `elem` in this range of VN_AttributeType
 bool vn_isDrivenByFormula(const __VN_Elem *elem, int first, int last);
+
+// Whether an expression replaces this parameter of `elem`, rather than adding to it
+bool vn_exprReplaces(const __VN_Elem *elem, int fcvType);
 
 // The parameters of `elem` that expressions drive, of one type or, for -1, of any. Returns their types, and the access
 // info and names of their values. The arrays have *count entries and are reused or allocated: start with 0 and nulls,

@@ -128,6 +128,8 @@ struct VN_ElemObject {
 // missed, and drops files whose content is the same as before
 constexpr int32_t vn_dirtySinceLoad = 1 << 30;
 
+constexpr int32_t vn_srtIsGoal = 2; // value of hasSrt
+
 // An element. Created by VN_elemlistAddElem and freed with its chapter; free slots are used again
 struct __VN_Elem {
     int32_t index;           // place in the chapter
@@ -150,7 +152,9 @@ struct __VN_Elem {
     int32_t schemFlags; // 1: placed by the user ("USR"), 2: collapsed
     float schemBox[4];  // xmin, ymin, xmax, ymax
     int32_t hasSrt;
-    float srt[9];     // scaling, rotation, translation of a root model, for the scene description ("SRT")
+    // For the scene description: scaling, rotation, translation of a root model ("SRT"), or, with vn_srtIsGoal, the
+    // goal of the end of a chain in the first three ("GOAL")
+    float srt[9];
     int32_t dirty;    // = 1; holds the object's change flags, so not only 0 or 1; also vn_dirtySinceLoad
     int32_t selected; // node's selection state or the browser's choice
     int32_t shared;   // the file lies under "SHARE", or the hierarchy shares its prefix

@@ -6,6 +6,9 @@
 #include <unordered_set>
 #include <vector>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -251,6 +254,30 @@ __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
     const bool isUsers = elem && !isPlacedByOthers(end, 0, 0) && !has(VN_REL_SYMMETRY_CONSTRAINT) &&
                          !has(VN_REL_EXPRESSION_LINK);
     return isUsers ? end : nullptr;
+}
+
+int vn_invKinUsersAxes(__VN_Model *end)
+{
+    __VN_Elem *elem = vn_modelIsEffector(end) && end->invKin ? VN_edGetElemFromModel(end, nullptr) : nullptr;
+    if (!elem)
+        return 0;
+    for (__VN_Model *joint = end->father; joint && !vn_modelIsChainRoot(joint); joint = joint->father)
+        if (vn_invKinOwnEnd(joint) == end)
+            return 7;
+    for (const VN_ARelation &relation : vn_relations(elem->forward))
+        if (relation.id == VN_REL_SYMMETRY_CONSTRAINT ||
+            (relation.id != VN_ATTR_MODEL_TRANSLATION && givesAPlace(relation.id)))
+            return 0;
+
+    fcurve *curves[3] = {};
+    VN_getFcvTriplet(elem, &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+    int axes = 0;
+    for (int axis = 0; axis < 3; ++axis)
+        if (!curves[axis] && !vn_exprReplaces(elem, VN_FCV_MODEL_TRANSLATION_X + axis))
+            axes |= 1 << axis;
+    const bool isAnimated =
+        axes != 7 || vn_isDrivenByFormula(elem, VN_ATTR_MODEL_TRANSLATION, VN_ATTR_MODEL_TRANSLATION);
+    return isAnimated ? axes : 0;
 }
 
 void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time)

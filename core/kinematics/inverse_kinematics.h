@@ -108,12 +108,16 @@ void VN_invKinGoalInvalidate(__VN_Model *model);          // drops solved goals 
 void vn_invKinTakeAlong(__VN_Model *model);
 
 // Sets goals for the ends of held chains below a model, so that the next evaluation doesn't move them. For loading,
-// since files don't contain goals
+// since not every scene contains the goals
 void vn_invKinHoldEnds(__VN_Model *top, float time);
 
 // The end of the held chain that begins with this joint, if only the user places it, and no constraint or animation;
 // else null
 __VN_Model *vn_invKinOwnEnd(__VN_Model *joint);
+
+// The axes in which only the user sets the goal to which each evaluation moves the end of a chain: bits 0 to 2. 0:
+// there are none, or no such goal, since the rotations of the joints place the end
+int vn_invKinUsersAxes(__VN_Model *end);
 
 // `joint` must be the first joint of a sub-chain
 void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time);

@@ -75,16 +75,14 @@ static void vn_schemPlaceCopiedElem(VN_ChapKind owners, const void *from, const 
     copy->schemY = source->schemY - fromOwner->schemY + toOwner->schemY;
 }
 
-// The copy gets the formulas that drive the original, and starts from the same values.
+// The copy gets the formulas that drive the original.
 static void takeFormulas(VN_ChapKind kind, void *from, void *to)
 {
     int index = -1;
     __VN_Elem *source = elemOf(kind, from);
     __VN_Elem *target = VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], to, &index);
-    if (!source || !target)
-        return;
-    vn_exprStartAlike(source, target);
-    VN_copyElemExpression(source, target, index, VN_cid.id[kind]);
+    if (source && target)
+        VN_copyElemExpression(source, target, index, VN_cid.id[kind]);
 }
 
 // --- materials

@@ -1,6 +1,7 @@
 #include <signal.h>
 #include <sys/resource.h>
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -515,6 +516,7 @@ TEST_F(Descriptions, CanBeMovedToTheLatestVersions)
     for (const char *name : {"car-wheel.3-0", "body.2-0", "new.4-0", "car-wheel.1-0"})
         addElement(VN_CHAP_MODELS, name)->isNew = 1;
     dict->chapters[id(VN_CHAP_MODELS)].elems[3]->hierLevel = 1; // stored in the file of its root
+    dict->chapters[id(VN_CHAP_MODELS)].elems[3]->hasSrt = vn_srtIsGoal;
 
     EXPECT_EQ(1, VN_elemdictGetLatestVersions(db, dict, -1));
     EXPECT_EQ(0, VN_elemdictGetLatestVersions(db, dict, id(VN_CHAP_MODELS)));
@@ -522,6 +524,22 @@ TEST_F(Descriptions, CanBeMovedToTheLatestVersions)
     EXPECT_STREQ("car-wheel.12-0", models->elems[0]->listNode->fullName);
     EXPECT_STREQ("new.4-0", models->elems[2]->listNode->fullName);
     EXPECT_STREQ("car-wheel.1-0", models->elems[3]->listNode->fullName);
+    EXPECT_EQ(0, models->elems[3]->hasSrt);
+}
+
+TEST_F(Descriptions, KeepOnlyWholeGoals)
+{
+    for (const auto &[words, expected] : std::map<std::string, int>{{"GOAL 1 -2.5 3e-7", vn_srtIsGoal},
+                                                                    {"GOAL 1 2", 0},
+                                                                    {"GOAL 1 2 USR", 0},
+                                                                    {"GOAL 1 nan 3", 0},
+                                                                    {"GOAL 1e99 2 3", 0}}) {
+        ASSERT_EQ(
+            1, loadText("SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 1 leg.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS "
+                        "RELATIONS EndOfRELATIONS ENVIRONMENT CHAPTER MODELS 0 SCHEM 0 0 0 " +
+                        words + " ; EndOfCHAPTER EndOfENVIRONMENT "));
+        EXPECT_EQ(expected, list(VN_CHAP_MODELS).elems[0]->hasSrt) << words;
+    }
 }
 
 } // namespace

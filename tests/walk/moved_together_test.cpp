@@ -47,6 +47,7 @@
 #include "editor/model/duplicate.h"
 #include "editor/model/instance_edit.h"
 #include "editor/model/transform.h"
+#include "editor/motion/commands.h"
 #include "editor/motion/paths.h"
 #include "samples/bodies.h"
 #include "samples/scene_maker.h"
@@ -612,6 +613,114 @@ TEST(MovedTogether, InASceneOfTheSelection)
                           }
                       if (carts != i + 1)
                           text << carts << " groups\n";
+                  }
+              }));
+}
+
+// What a formula adds at the frame of a command must not become the user's value, or it is added once more.
+TEST(MovedTogether, WithFormulasThatAdd)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  VN_deleteAll();
+                  const auto line = [](const char *name, VN_Vector place) {
+                      VN_Spline *shape = splineThrough({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 1}});
+                      return std::string(show(newModel(name, VN_MODELTYPE_SPLINE, shape, place))->name);
+                  };
+                  const std::string buoy = line("buoy", {9, 0, 0}), body = line("body", {}),
+                                    glove = line("glove", {});
+                  animate(findModel(buoy.c_str()), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR,
+                          {{1, 9}, {last, 12}});
+                  drive(buoy + ".etrny += 1 + sin(T * 360)");
+                  drive(buoy + ".rotz += 90 * T");
+                  __VN_Model *joint = newChain({1, 2, 0}, -40, {3, 3})[1];
+                  const std::string hand = joint->son->name;
+                  join(body, VN_modelRoot(joint)->name);
+                  join(hand, glove);
+                  drive(hand + ".etrny += 1 + sin(T * 360)");
+                  animate(findModel(body.c_str()), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR,
+                          {{7, 0}, {last, 20}}); // at last out of the hand's reach
+                  const Film start = film();
+                  const auto asBefore = [&] { return start; };
+
+                  const auto move = [&](float way) {
+                      const VN_Vector up = {0, way, 0};
+                      VN_modelSaveHistoryTransform(nodeOf(body), 1, 0, VN_TRSFTARGET_MODEL);
+                      VN_modelSafeAddTranslation(findModel(body.c_str()), &up, 0, VN_SELECT_BRANCH, 0);
+                      at(7);
+                  };
+                  at(7);
+                  expectFilm(
+                      text, "body moved", [&] { move(1); }, nullptr);
+                  at(7);
+                  expectFilm(
+                      text, "body moved there and back", [&] { move(1), move(-1); }, asBefore);
+
+                  for (void (*convert)() : {vn_motionExplicitToPath, vn_translationsToTrajectories}) {
+                      at(7);
+                      selectBranch(buoy);
+                      expectFilm(text, "converted", convert, asBefore);
+                      VN_historyUndoRedo(0);
+                  }
+
+                  at(7);
+                  selectBranch(buoy);
+                  vn_historyBeginCommand("copy");
+                  VN_glbDuplic.transfoAnim = 1;
+                  vn_duplicateSelection(0, 0);
+                  __VN_Model *copy = vn_grafnodeModel(vn_currentGrafList()->lastSelected);
+                  int index;
+                  __VN_Elem *to = VN_edGetElemFromModel(copy, &index);
+                  VN_copyElemExpression(VN_edGetElemFromModel(findModel(buoy.c_str()), nullptr), to, index,
+                                        VN_cid.id[VN_CHAP_MODELS]);
+                  vn_historyEndCommand();
+                  Film copied = film();
+                  for (auto &[frame, models] : copied)
+                      models[buoy] = models.at(copy->name);
+                  if (const std::string names = differing(copied, start); !names.empty())
+                      text << "copied:\n" << names;
+                  VN_historyUndoRedo(0);
+
+                  for (const int frame : {7, last}) {
+                      at(frame);
+                      saveCurrent();
+                      reopenCurrent();
+                      if (const std::string names = differing(film(), start); !names.empty())
+                          text << "saved at " << frame << ":\n" << names;
+                  }
+              }));
+}
+
+// At the frame of a save, a leg may be too short for the place where its foot stands.
+TEST(MovedTogether, SavedWhereFeetAreOutOfReach)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  VN_standaloneRenderer = 1;
+                  VN_deleteAll();
+                  VN_standaloneRenderer = 0;
+                  const auto null = [](const char *name) {
+                      return std::string(show(newModel(name, VN_MODELTYPE_NULL, nullptr, {0, 3, 9}))->name);
+                  };
+                  const std::string body = null("body"), pole = null("pole");
+                  for (const bool isHeld : {false, true}) {
+                      __VN_Model *knee = newChain({1, 2, 0}, -40, {3, 3})[1], *foot = knee->son;
+                      join(body, VN_modelRoot(knee)->name);
+                      if (isHeld)
+                          VN_itemSetConstraint(knee->father, VN_GRAF_MODEL, findModel(pole.c_str()),
+                                               VN_GRAF_MODEL, VN_REL_UP_VECTOR_CONSTRAINT);
+                      else
+                          animate(foot, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 4}, {last, 5}});
+                  }
+                  animate(findModel(body.c_str()), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR,
+                          {{7, 0}, {last, 20}});
+                  const Film start = film();
+                  for (const int frame : {last, 7, last}) {
+                      at(frame);
+                      saveCurrent();
+                      reopenCurrent();
+                      if (const std::string names = differing(film(), start); !names.empty())
+                          text << "saved at " << frame << ":\n" << names;
                   }
               }));
 }

@@ -44,6 +44,17 @@ bool vn_isDrivenByFormula(const __VN_Elem *elem, int first, int last)
     return driven;
 }
 
+bool vn_exprReplaces(const __VN_Elem *elem, int fcvType)
+{
+    bool replaces = false;
+    eachDriven(elem, [&](const VN_ARelation &rel, const VN_ExprRelData &data) {
+        const __VN_Elem *formula = VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem);
+        replaces |= data.fcvType == fcvType && formula && formula->data &&
+                    !vn_expChangesItsValue(static_cast<VN_Expression *>(formula->data));
+    });
+    return replaces;
+}
+
 int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char ***names,
                           VN_FcvAccessInfo **access, int fcvType)
 {
@@ -149,6 +160,8 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
             copies.push_back(copy);
     }
 
+    if (!copies.empty() && !VN_elemdictRelationCheck(dict, target, 1, VN_REL_EXPRESSION_LINK, -1))
+        vn_exprStartAlike(source, target);
     bool circles = false;
     for (VN_Expression *copy : copies)
         circles |= !install(dict, copy, targetChapter, targetIndex);

@@ -49,6 +49,12 @@ static bool isGoal(const vn_ChangedValue &value)
     return value.place == VN_FCV_MODEL_TRANSLATION_X && model->role == VN_ALGO_EFFECTOR && model->invKin;
 }
 
+// When the chain is moved, its effector comes along and has no goal until the next evaluation.
+static bool isGoalDropped(const vn_ChangedValue &value)
+{
+    return isGoal(value) && modelOf(value)->invKin->goalState == VN_IKGOAL_NONE;
+}
+
 // A rotation includes the roll that direction constraints leave to the model, and the preferred angles of its chain.
 static std::array<float *, 8> numbersOf(const vn_ChangedValue &value)
 {
@@ -92,6 +98,8 @@ static void write(const vn_ChangedValue &value, const Numbers &numbers)
     const std::array<float *, 8> places = numbersOf(value);
     for (size_t i = 0; i < places.size() && places[i]; ++i)
         *places[i] = numbers[i];
+    if (isGoalDropped(value))
+        modelOf(value)->invKin->goalState = VN_IKGOAL_SOLVED;
     vn_modelMarkChanged(modelOf(value), VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
 }
 
@@ -161,7 +169,7 @@ static bool takeEdit(vn_ChangedValue &value)
     const Numbers now = read(value);
     if (now == value.shown)
         return false;
-    if (history::commandIsOpen())
+    if (history::commandIsOpen() || isGoalDropped(value))
         value.own = ownFor(value, now);
     else
         for (size_t i = 0; i < now.size(); ++i)
@@ -443,9 +451,14 @@ bool vn_hasUsersValues(const VN_ElemDict *dict, const void *record)
 
 void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
 {
-    eachOf(source->data, isShown, [=](const auto &known) {
-        vn_ChangedValue value = valueOf(copy, known);
-        setOwn(value);
+    eachOf(source->data, isShown, [=](auto &known) {
+        takeEdit(known.second);
+        const vn_ChangedValue value = valueOf(copy, known);
+        Numbers own = read(value);
+        for (size_t i = 0; i < own.size(); ++i)
+            if (own[i] == value.shown[i])
+                own[i] = value.own[i];
+        set(value, own);
     });
 }
 

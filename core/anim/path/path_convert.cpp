@@ -41,7 +41,8 @@ VN_PathAxes vn_pathAxes(const VN_PathItem &item)
     if (!item)
         return axes;
     VN_getFcvTriplet(item.elem, &axes.x, &axes.y, &axes.z, VN_RELGR_TRANSFO, item.kind->translation);
-    axes.own = placeOf(item);
+    axes.own =
+        placeOf(item) - vn_exprAdded(item.elem, item.kind->firstAxis); // formulas still add to the path
     return axes;
 }
 
@@ -246,7 +247,7 @@ static bool curvesToPath(const __VN_GrafNode *node)
     // A model on a plane reaches it from the position that the user gave it. On explicit paths planes don't move a
     // model, so its position on the plane is kept.
     if (item.model && !vn_movesByGoal(item.model))
-        axes.own = vn_placeBeforePlane(vn_currentDict(), item.model);
+        axes.own += vn_placeBeforePlane(vn_currentDict(), item.model) - item.model->trans;
     int first = 0, last = 0;
     if (vn_pathItemCurve(item, item.kind->path) || !frameRange(axes, &first, &last) || last <= first)
         return false;

@@ -34,6 +34,10 @@ static int updateChapter(VN_DbInfo *db, const VN_ElemList &list)
         vn_printMessage(VN_SEVERITY_WARNING, "[%s] updated with version (%d)", name.c_str(), now);
         ++changed;
     }
+    if (changed > 0)
+        for (__VN_Elem *elem : vn_liveElements(list))
+            if (elem->isNew == VN_ELEM_ENTERED && elem->hasSrt == vn_srtIsGoal)
+                elem->hasSrt = 0; // the latest version of a chain may have another pose
     return changed;
 }
 

@@ -12,7 +12,7 @@ struct __VN_Elem;
 
 // The description of a scene is the text file "name.dsc" in SCENES. It lists the scene's elements by the names of their
 // files, their relations, and everything that has no file of its own: the places of elements in the schematic view,
-// their wire colour and display, the placement of root models, and the range of frames.
+// their wire colour and display, the placement of root models, the goals of chains, and the range of frames.
 //
 //     SDSC3.7
 //     ELEMENTS

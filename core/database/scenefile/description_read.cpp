@@ -6,8 +6,10 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <initializer_list>
 #include <memory>
+#include <span>
 #include <string>
 
 #include "core/anim/expression.h"
@@ -108,12 +110,13 @@ class Line
         return !ended;
     }
 
-    void read(float *value)
+    bool read(float *value) // false: there is no number
     {
         if (!next())
-            return;
+            return false;
         *value = 0;
-        std::from_chars(VN_dbInToken, VN_dbInToken + strlen(VN_dbInToken), *value);
+        const char *end = VN_dbInToken + strlen(VN_dbInToken);
+        return std::from_chars(VN_dbInToken, end, *value).ec == std::errc() && std::isfinite(*value);
     }
 
     // Relations within the line of another one end with a ";", too.
@@ -543,6 +546,11 @@ void readEnvironmentLine(const Reading &in, int chapter)
             elem->hasSrt = 1;
             for (float &value : elem->srt)
                 line.read(&value);
+        } else if (vn_isWord("GOAL")) {
+            bool isWhole = true; // the chain's bends in its file are better than a wrong goal
+            for (float &value : std::span(elem->srt, 3))
+                isWhole &= line.read(&value);
+            elem->hasSrt = isWhole ? vn_srtIsGoal : 0;
         } else if (vn_isWord("USR"))
             elem->schemFlags |= 1;
         else if (vn_isWord("WIRECOL"))

@@ -8,11 +8,13 @@
 #include <initializer_list>
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "core/anim/updlist/resting.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
@@ -26,6 +28,7 @@
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/unread_parts.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
@@ -478,6 +481,14 @@ void writeRelations(Description &scene)
 
 // ---- ENVIRONMENT
 
+// The model's file only contains how the chain bends. It may not reach its goal in this frame, or formulas add to it.
+void keepGoal(__VN_Elem *elem, __VN_Model *model)
+{
+    elem->hasSrt = vn_invKinUsersAxes(model) ? vn_srtIsGoal : 0;
+    const VN_Vector goal = vn_goalOf(model);
+    memcpy(elem->srt, &goal, sizeof goal);
+}
+
 void writeEnvironmentLine(FILE *file, __VN_Elem *elem, bool placed)
 {
     indent(file);
@@ -490,9 +501,10 @@ void writeEnvironmentLine(FILE *file, __VN_Elem *elem, bool placed)
         put(file, "USR ");
     VN_dbWriteElementWireColor(elem, file);
     VN_dbWriteElementDisplay(elem, file);
-    if (placed && elem->hasSrt) {
-        put(file, "SRT ");
-        for (const float value : elem->srt)
+    const bool isGoal = elem->hasSrt == vn_srtIsGoal;
+    if (isGoal || (placed && elem->hasSrt)) {
+        put(file, isGoal ? "GOAL " : "SRT ");
+        for (const float value : std::span(elem->srt, isGoal ? 3 : 9))
             vn_outFvalue(file, value + 0.0f); // makes zeros positive
     }
     put(file, "; \n");
@@ -506,9 +518,14 @@ void writeEnvironment(const Description &scene, int chapter)
     const VN_ElemList &list = scene.dict->chapters[chapter];
     openChapter(scene.file, list.name);
     put(scene.file, "\n");
-    for (const int i : scene.lines[chapter])
-        writeEnvironmentLine(scene.file, list.elems[i],
-                             chapter == VN_cid.id[VN_CHAP_MODELS] && vn_isPlacedByScene(list.elems[i]));
+    for (const int i : scene.lines[chapter]) {
+        __VN_Elem *elem = list.elems[i];
+        const bool isModel = chapter == VN_cid.id[VN_CHAP_MODELS],
+                   placed = isModel && vn_isPlacedByScene(elem);
+        if (isModel && !placed && elem->data) // if the model's file is missing, its former goal stays
+            keepGoal(elem, static_cast<__VN_Model *>(elem->data));
+        writeEnvironmentLine(scene.file, elem, placed);
+    }
     closeChapter(scene.file);
 }
 

@@ -1,6 +1,8 @@
 #include "core/database/scenefile/reconnect.h"
 
 #include <string.h>
+
+#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -246,15 +248,21 @@ void vn_edUpdateUdfPointers(VN_ElemDict *dict, int wholeScene)
 
 static void placeAsDescribed(__VN_Elem *elem, __VN_Model *model)
 {
-    if (!elem->hasSrt)
-        return;
+    const int32_t described = std::exchange(elem->hasSrt, 0);
     const float *v = elem->srt;
+    if (described == vn_srtIsGoal) {
+        if (vn_modelIsEffector(model) &&
+            !elem->shared) // other scenes may have changed the pose of a shared chain
+            VN_invKinSetGoal(model, {v[0], v[1], v[2]});
+        return;
+    }
+    if (!described)
+        return;
     const VN_Vector scaling = {v[0], v[1], v[2]}, rotation = {v[3], v[4], v[5]},
                     translation = {v[6], v[7], v[8]};
     const uint32_t changed = model->changed; // it is in the description, so it needn't be saved
     VN_modelSetState(model, &scaling, &rotation, &translation);
     model->changed = changed;
-    elem->hasSrt = 0;
 }
 
 static bool isMovedByOthers(VN_ElemDict *dict, __VN_Elem *elem)
@@ -266,7 +274,7 @@ static bool isMovedByOthers(VN_ElemDict *dict, __VN_Elem *elem)
 
 // Places root models as in the description, which is newer than the models' files. If time has moved a chain since its
 // file was saved, its ends must stay where they are now. So the chain first gets its place in the file, where its bends
-// are right, and the ends are held from there.
+// are right, and the ends are held from there, unless the description has their goals.
 void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
 {
     for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) {

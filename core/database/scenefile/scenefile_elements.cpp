@@ -373,9 +373,10 @@ static bool endsReachGoals(__VN_Model *top)
 
 namespace
 {
-// Files don't contain the goals of held chains: a load computes them from the bends of the joints. If time has moved a
-// chain's end away from its goal, the model is temporarily evaluated with the values of its former file, if the chain
-// reached its goal with these. The model's present place is in the scene's description.
+// Older programs don't read the goals in the scene's description, and none reads those of shared chains: for held ones,
+// loads compute them from the bends of the joints. If time has moved a chain's end away from its goal, the model is
+// temporarily evaluated with the values of its former file, if the chain reached its goal with these. The model's
+// present place is in the description, too.
 class WhereGoalsAreReached
 {
   public:

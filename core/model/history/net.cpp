@@ -10,6 +10,7 @@
 #include <string>
 #include <utility>
 
+#include "core/anim/expression.h"
 #include "core/anim/path.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/channel/setup.h"
@@ -103,8 +104,8 @@ constexpr std::array chapters = {
     VN_CHAP_SCENES,     VN_CHAP_NSELECTIONS}; // last: their relations and curves refer to other elements
 static_assert(chapters[0] == VN_CHAP_MODELS);
 
-// The goals of held chains, by the index of their elements. The user moves them, also together with their parents, and
-// no record or curve stores them for another frame
+// The goals of chains in the axes that only the user sets, by the index of their elements. The user moves them, also
+// together with their parents, and no record or curve stores them for another frame
 using Goals = std::map<int, std::pair<End, VN_Vector>>;
 
 // The scene at the last comparison
@@ -258,12 +259,28 @@ static Goals goalsNow()
 {
     Goals goals;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
-        __VN_Model *model = vn_grafnodeModel(node), *end = model ? vn_invKinOwnEnd(model) : nullptr;
-        if (end)
-            goals.emplace(end->elem,
-                          std::pair(End(VN_cid.id[VN_CHAP_MODELS], end->elem, end), vn_goalOf(end)));
+        __VN_Model *end = vn_grafnodeModel(node);
+        const int axes = end ? vn_invKinUsersAxes(end) : 0;
+        if (!axes)
+            continue;
+        const vn_UsersValues users(vn_currentDict(), end);
+        VN_Vector goal = vn_goalOf(end);
+        for (int axis = 0; axis < 3; ++axis)
+            if (!(axes & 1 << axis))
+                vn_axis(goal, axis) = 0; // changes with the time
+        goals.emplace(end->elem, std::pair(End(VN_cid.id[VN_CHAP_MODELS], end->elem, end), goal));
     }
     return goals;
+}
+
+static void setGoal(__VN_Model *end, VN_Vector goal)
+{
+    const vn_UsersValues users(vn_currentDict(), end);
+    VN_Vector whole = vn_goalOf(end);
+    for (int axis = 0, axes = vn_invKinUsersAxes(end); axis < 3; ++axis)
+        if (axes & 1 << axis)
+            vn_axis(whole, axis) = vn_axis(goal, axis);
+    VN_invKinSetGoal(end, whole);
 }
 
 // ---- What differs
@@ -660,11 +677,11 @@ void Net::restore(bool redo, Changes &told)
     const Goals others = goalsNow(); // restoring placements drops these goals, so they are set again
     vn_modelRecordsRestore(records);
     for (const auto &[index, goal] : others)
-        VN_invKinSetGoal(static_cast<__VN_Model *>(goal.first.object), goal.second);
+        setGoal(static_cast<__VN_Model *>(goal.first.object), goal.second);
     for (const Goal &goal : goals) {
         const std::optional<VN_Vector> &wanted = redo ? goal.after : goal.before;
         if (__VN_Elem *elem = wanted ? goal.end.find() : nullptr)
-            VN_invKinSetGoal(static_cast<__VN_Model *>(elem->data), *wanted);
+            setGoal(static_cast<__VN_Model *>(elem->data), *wanted);
     }
     if (isAnimated) // keys of simulations, or the curves that switch them, may have changed
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {

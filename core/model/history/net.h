@@ -74,7 +74,7 @@ class Net
         }
     };
 
-    // The goal of a held chain's effector; empty: the chain wasn't held or didn't exist
+    // The goal of an effector; empty: the user had set none, or the chain didn't exist
     struct Goal {
         End end;
         std::optional<VN_Vector> before, after;
