@@ -1,3 +1,4 @@
+#include "core/anim/updlist.h"
 #include "core/construction/live_surface.h"
 #include "core/construction/live_trim.h"
 #include "core/construction/surface_of_curves.h"
@@ -167,6 +168,8 @@ void DeleteDialog::run(int chosen)
         vn_noteSurface(model);
     }
     VN_dialogClose(dialog);
+    if (item == OK)
+        VN_sceneRefresh(); // other models may follow the changed surface
     vn_refreshSelected();
 }
 

@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "core/anim/updlist.h"
 #include "core/construction/live_surface.h"
 #include "core/construction/live_trim.h"
 #include "core/construction/model_digest.h"
@@ -455,6 +456,8 @@ void TrimDialog::run()
     VN_dialogClose(dialog);
     dialog = nullptr;
     running = nullptr;
+    if (item == OK)
+        VN_sceneRefresh(); // other models may follow the changed surface
     vn_refreshAll();
 }
 

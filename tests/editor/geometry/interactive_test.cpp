@@ -972,3 +972,24 @@ TEST_F(TrimCommands, CurvesAreProjectedAndTakenOffAgain)
     const VN_NurbsPoint &left = surfaceOf(sheet).projs[0]->curves[0]->points[0];
     EXPECT_LT(VN_nurbsSrfValue(&surfaceOf(sheet), left.x, left.y).x, 0) << "the second one is gone";
 }
+
+TEST_F(TrimCommands, ALiveTrimFollowsTheCurvesOfItsSourceAtOnce)
+{
+    using enum dialogs::trim_nurbs_surface::Item;
+    VN_glbManip.modellingRelation = 1;
+    trimBy(addWindow(2, 2), {{ALONG_Y}, {OK}});
+    ownNew();
+    const __VN_Model *follower = models.back();
+    VN_glbManip.modellingRelation = 0; // so that the source itself is changed
+    VN_graflistUnselectAll(list);
+    nodeOf(sheet)->display = VN_SHOW_VISIBLE;
+    VN_selectGrafnode(list, nodeOf(sheet), VN_SELECT_NODE);
+
+    trimBy(addWindow(-2, 0), {{OK}}, surfaceOpProject);
+    EXPECT_EQ(surfaceOf(sheet).noProjs, 1);
+    EXPECT_EQ(surfaceOf(follower).noProjs, 1);
+    takeOff(surfaceOpProject,
+            {{delete_trim_curves::LIST, 0}, {delete_trim_curves::DELETE}, {delete_trim_curves::OK}});
+    EXPECT_EQ(surfaceOf(sheet).noProjs, 0);
+    EXPECT_EQ(surfaceOf(follower).noProjs, 0);
+}
