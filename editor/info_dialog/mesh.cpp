@@ -6,6 +6,7 @@
 #include <string>
 
 #include "core/anim/updlist.h"
+#include "core/construction/live_surface.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/editor_calls.h"
@@ -81,6 +82,7 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
     char text[64];
     snprintf(text, sizeof text, "%5f", double(mesh->creaseAngle));
     VN_setTexed(dialog, ANGLE, text);
+    const float shownAngle = VN_getTexedFloat(dialog, ANGLE);
     VN_setItemTitle(dialog, HOW,
                     before == FACETED    ? "Normals are faceted"
                     : before == AVERAGED ? "Normals have been averaged"
@@ -107,6 +109,7 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
     if (isRedone || process != processed) {
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
         const float angle = VN_getTexedFloat(dialog, ANGLE);
+        const bool isAsBefore = choice == before && angle == shownAngle && process == processed;
         int iterator = 0;
         while (auto *shape = static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &iterator))) {
             if (isRedone)
@@ -114,6 +117,8 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
             shape->flags = process ? shape->flags | FLAG_PROCESS : shape->flags & ~FLAG_PROCESS;
         }
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+        if (isAsBefore) // new normals by the same settings don't end the relation that makes the mesh
+            vn_noteSurface(model);
     }
     if (isRedone || page.matteChanged) {
         VN_modelTouchDefinition(model);

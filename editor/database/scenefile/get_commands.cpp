@@ -3,6 +3,8 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+
+#include <set>
 #include <string>
 #include <vector>
 
@@ -16,6 +18,7 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -43,6 +46,29 @@ static std::vector<__VN_Elem *> entered(VN_ElemDict *dict, VN_ChapKind kind)
     return found;
 }
 
+static std::set<const __VN_GrafNode *> selectedNodes()
+{
+    std::set<const __VN_GrafNode *> selected;
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+        if (node->selected != VN_SELECTED_NOT)
+            selected.insert(node);
+    return selected;
+}
+
+// Unselects the nodes that were selected before a scene was loaded, unless the loaded scene has no selection.
+static void selectOnlyLoaded(const std::set<const __VN_GrafNode *> &selectedBefore)
+{
+    if (selectedNodes() == selectedBefore)
+        return;
+    VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node : vn_nodes(list))
+        if (node->selected != VN_SELECTED_NOT && selectedBefore.contains(node))
+            VN_unselectGrafnode(list, node);
+    VN_graflistCheckMulti();
+    vn_refreshAll();
+    VN_refreshCounter();
+}
+
 static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int filter)
 {
     const bool isOpen = VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_MODELS)) > 0;
@@ -56,6 +82,7 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
     const vn_LongWork work("Loading");
     const vn_ToldTroubles troubles;
     const std::vector<__VN_Elem *> models = entered(dict, VN_CHAP_MODELS);
+    const std::set<const __VN_GrafNode *> selectedBefore = selectedNodes();
     const int isScene = !entered(dict, VN_CHAP_SCENES).empty(),
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
     vn_leaveIfGivenUp();
@@ -63,8 +90,10 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
         VN_pDbiout = VN_pDbiin;            // save it where it came from, not where the last scene went
     if (!loaded && troubles.texts.empty()) // otherwise the user has seen the reason
         VN_displayStatusError("The scene can't be loaded");
-    if (loaded && isScene && isOpen)
+    if (loaded && isScene && isOpen) {
+        selectOnlyLoaded(selectedBefore);
         VN_displayStatusMessage("The scene was added to the one that was open");
+    }
     if (!loaded || isScene || models.empty())
         return;
     std::vector<__VN_GrafNode *> nodes;

@@ -10,6 +10,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
 #include "core/construction/surface_frame.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -217,21 +218,25 @@ static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNod
                                                                     : reason;
 }
 
-// The panel shows the values of a hidden camera, so the user may try to change them.
-static bool isHiddenCamera(const __VN_GrafNode *node)
+// Returns why the numbers that the user types for a hidden object change nothing. Null: they do, or it has none.
+static const char *heldByHiding(const __VN_GrafNode *node)
 {
-    return node->selected != VN_SELECTED_NOT && node->display == VN_SHOW_HIDDEN &&
-           vn_kindOfNode(node->type) == VN_CHAP_CAMERAS;
+    if (node->selected == VN_SELECTED_NOT || node->display != VN_SHOW_HIDDEN)
+        return nullptr;
+    if (vn_kindOfNode(node->type) == VN_CHAP_CAMERAS)
+        return "The camera is hidden: use \"Camera, Show Camera\" first.";
+    return vn_grafnodeModel(node) && node->selected != VN_SELECTED_MEMBER // members are moved by their head
+               ? "The model is hidden: use \"Show, Hide, Toggle Selected\" first."
+               : nullptr;
 }
 
 static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)
 {
     std::set<std::string> told;
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (const char *reason = takesPart(node) ? obstacle(transform, node)
-                                 : isTyped(transform) && isHiddenCamera(node)
-                                     ? "The camera is hidden: use \"Camera, Show Camera\" first."
-                                     : nullptr;
+        if (const char *reason = takesPart(node)      ? obstacle(transform, node)
+                                 : isTyped(transform) ? heldByHiding(node)
+                                                      : nullptr;
             reason && told.insert(reason).second)
             VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
 }
@@ -564,8 +569,9 @@ static void transformObjects(ObjectTransform pass)
                             surface->name);
         if (!pass.centre && !VN_glbManip.hierarchyManip)
             noteHeldSons(list);
-        // If the keys themselves are edited, the objects haven't changed yet.
-        if (!VN_glbAnim.confirmKeyEdit && view->camera->viewType != VN_VIEW_FCURVES)
+        if (view->camera->viewType == VN_VIEW_FCURVES)
+            VN_sceneFrameUpdate(VN_frameCurrent); // the objects follow their changed keys
+        else if (!VN_glbAnim.confirmKeyEdit)
             VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);
         wasSimplified |= finishPatches();
         VN_fastSetDirty(nullptr, -1, 1);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
 #include "core/construction/model_mesh.h"
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
@@ -362,6 +363,8 @@ static void transformParts(ObjectTransform pass, bool polygons)
 
     for (const EditedModel &edited : models)
         vn_pointsSettled(edited.model);
+    if (!curves.empty())
+        VN_sceneFrameUpdate(VN_frameCurrent); // the objects follow their changed keys
     VN_fastSetDirty(nullptr, -1, 1);
     vn_refreshObjects(VN_REFRESH_ALL);
     gl::winset(VN_sysid);

@@ -13,6 +13,7 @@
 #include "editor/anim/dialogs.h"
 #include "editor/anim/expression.h"
 #include "editor/fcurve_editor.h"
+#include "editor/model/transform.h"
 #include "editor/view/pick.h"
 #include "tests/editor/anim/curve_view.h"
 #include "tests/editor/dialog_user.h"
@@ -100,6 +101,17 @@ TEST_F(CurveEdit, KeysAreMovedAddedAndDeletedWithTheMouse)
         vn_fkeySetType(curve->keys[1], VN_KEY_FREE);
         VN_historyDispose();
     }
+}
+
+TEST_F(CurveEdit, TheModelFollowsKeysMovedByATypedNumber)
+{
+    VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE), VN_SELECT_NODE);
+    curve->keys[0].tag = 1;
+    const VN_Vector typed = {0, 1, 0};
+    VN_doTrans(&view, VN_GROUPTYPE_Y, 0, &typed, '\0');
+    EXPECT_FLOAT_EQ(model->trans.y, 2) << "all keys";
+    VN_tagTrans(&view, VN_GROUPTYPE_Y, &typed, '\0');
+    EXPECT_FLOAT_EQ(model->trans.y, 3) << "tagged keys";
 }
 
 TEST_F(CurveEdit, OneUndoPutsBackTheTaggedKeysOfAllCurves)

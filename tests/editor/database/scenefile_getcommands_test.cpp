@@ -62,6 +62,25 @@ TEST_F(GetCommands, LoadScenesAndElements)
     EXPECT_STREQ(": town-car1_1", VN_selectedString(nullptr)) << "typed numbers are for the new model";
 }
 
+// The number that is typed next must move only what was loaded.
+TEST_F(GetCommands, SelectWhatWasSelectedInTheLoadedScene)
+{
+    using enum dialogs::database_browser::Item;
+    const auto showSelected = [&](const char *name) {
+        VN_selectGrafnode(list, VN_findGlData(list, show(name), VN_GRAF_MODEL), VN_SELECT_NODE);
+    };
+    showSelected("wheel");
+    nameScene("works");
+    ASSERT_EQ(1, save(db));
+    for (const auto &[row, selected] : {std::pair(1, ": crate1"), {2, ": works-wheel1"}}) {
+        clearScene();
+        showSelected("crate");
+        get(chapter(VN_CHAP_SCENES), {{ROWS, row}, {OK}});
+        EXPECT_STREQ(selected, VN_selectedString(nullptr));
+        EXPECT_EQ(0, list->multiSelect);
+    }
+}
+
 // Escape is pressed while the models are read.
 TEST_F(GetCommands, LeaveTheSceneAsItWas)
 {

@@ -344,6 +344,17 @@ TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
         vn_graflistDropGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY));
 }
 
+TEST_F(MouseTransform, AModelThatIsHiddenSaysWhyItStays)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_toggleHideGlSelected(list, 1);
+    const VN_Vector typed = {7, 0, 0};
+    testing::internal::CaptureStderr();
+    VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '\0');
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("The model is hidden"), std::string::npos);
+    EXPECT_EQ(0, body->trans.x);
+}
+
 TEST_F(MouseTransform, ACameraThatIsHiddenSaysWhyItStays)
 {
     VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);

@@ -1,6 +1,11 @@
 #include "editor/info_dialog.h"
 
+#include "core/anim/updlist.h"
+#include "core/construction/boolean_relation.h"
+#include "core/construction/live_surface.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/deform/metaball.h"
 #include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
@@ -103,6 +108,37 @@ TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
         << "its edges are round now";
     EXPECT_EQ(model->matteMode, 1);
     EXPECT_FLOAT_EQ(model->matte, 0.25f);
+}
+
+// The normals are averaged anew at each OK, which must not pass for a change by the user.
+TEST_F(InfoDialog, RenamesALiveBooleanThatGoesOnFollowingItsOperands)
+{
+    using enum dialogs::polygon_mesh_information::Item;
+    const auto addCube = [&](const char *name, VN_Vector high) {
+        VN_Mesh *mesh = VN_meshCube(high, {0, 0, 0});
+        mesh->creaseCos = -1; // all edges are round
+        VN_meshComputeHardEdge(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, -1);
+        mesh->creaseCos = 0.5f; // the edges turn hard, but keep their round normals
+        VN_meshComputeHardEdge(mesh, -1);
+        __VN_Model *model = newModel(name);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+        show(model);
+        return model;
+    };
+    const auto evaluate = [] { VN_sceneUpdateItems(0, 1, nullptr, 0); };
+    __VN_Model *rest =
+        vn_modelMakeBoolean(addCube("block", {2, 2, 2}), addCube("hole", {1, 1, 1}), VN_animBoolAllocate());
+    ASSERT_TRUE(rest);
+    models.push_back(rest);
+    evaluate();
+
+    PresentUser user;
+    user.dialogs = {{{OK, -1, "rest", NAME}}};
+    VN_dialogGrafNodeInfo(VN_findGlData(list, rest, VN_GRAF_MODEL));
+    evaluate();
+    EXPECT_STREQ(rest->name, "rest");
+    EXPECT_TRUE(vn_surfaceData(elemOf(rest), VN_REL_ANIMATED_BOOLEAN));
 }
 
 static VN_Patch *newPatch()
