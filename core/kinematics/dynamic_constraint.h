@@ -36,7 +36,7 @@ enum VN_ObstacleKind : int32_t {
     VN_OBSTACLE_PLANE = -1, // an infinite plane at the top of its bounding box
     VN_OBSTACLE_SPHERE,
     VN_OBSTACLE_BOX,
-    VN_OBSTACLE_GEOMETRY
+    VN_OBSTACLE_GEOMETRY // its surface; its bounding box for bodies with VN_CONTACTKIND_SPHERE
 };
 
 // An entry of a body's list, which owns it. On the root of a chain, gravity, forces, wind and fans act on all joints

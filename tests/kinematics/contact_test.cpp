@@ -199,3 +199,21 @@ TEST_F(Contacts, ABoxStandsWhileItsWeightIsOverItsCorners)
     EXPECT_FALSE(stands({90, -80, 0}));
     EXPECT_TRUE(near({1, -1, 0}, exit));
 }
+
+// The tip of a coin's rim sinks in a little, so that two of the points lie straight above each other.
+TEST_F(Contacts, ATipAtOneSideDoesntCarryABody)
+{
+    const auto stands = [&](const std::vector<VN_Vector> &points) {
+        VN_SurfOfContact &record = *entry->surfContact;
+        record.nbPoints = 0;
+        for (const VN_Vector &point : points)
+            vn_dynaContactAddPoint(point, box, &record);
+        record.depth = 0.0002f;
+        entry->contactState = VN_CONTACT_COLLISION;
+        return vn_dynaStandsAmong(box, box, entry, weight);
+    };
+    EXPECT_EQ(1, stands({{-1, -1, -1}, {-1, -1, 1}, {1, -1, 1}, {1, -1, -1}}));
+    EXPECT_EQ(
+        0,
+        stands({{-0.65f, -1.0002f, 0.25f}, {-0.67f, -1, 0.19f}, {-0.65f, -1, 0.25f}, {-0.64f, -1, 0.26f}}));
+}

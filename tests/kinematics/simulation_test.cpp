@@ -290,6 +290,60 @@ TEST_F(Simulation, ThinWiresFallIntoAHeap)
     }
 }
 
+// A real coin lies flat, or now and then stands upright on its edge, but never rests in between.
+TEST_F(Simulation, CoinsDontRestAtAnAngle)
+{
+    const struct {
+        const char *what;
+        int obstacle;
+        float tilt; // degrees
+    } cases[] = {
+        {"on its edge, on a table", VN_OBSTACLE_BOX, 87.5f},
+        {"on its edge, on the floor", VN_OBSTACLE_PLANE, 87.5f},
+        {"flat but for a corner, on the floor", VN_OBSTACLE_PLANE, 1},
+    };
+    std::vector<__VN_Model *> coins;
+    for (const auto &[what, obstacle, tilt] : cases) {
+        const float angle = tilt * float(M_PI / 180), z = 30 * float(coins.size());
+        __VN_Model *coin = solid(what, VN_MODELTYPE_MESH, VN_meshCylinder(0.2f, 1.2f, 24, 1, 1),
+                                 {0, 1.2f * sinf(angle) + 0.1f * cosf(angle), z});
+        coin->vrot = {angle, 0, 0};
+        VN_modelUpdateSonState(nullptr, coin, 0);
+        body(coin)->phyProps->elast = 0.35f;
+        stopBy(coin, cube("table", {20, 1, 20}, {0, -0.5f, z}), obstacle);
+        coins.push_back(coin);
+    }
+
+    simulate(90);
+    at(90);
+    for (const __VN_Model *coin : coins) {
+        const float up = fabsf(coin->grot[1][1]), lean = asinf(fminf(up, sqrtf(1 - fminf(up * up, 1))));
+        EXPECT_LT(lean * 57.29578f, 0.5f) << coin->name;
+    }
+}
+
+// The box of a cone on its side is at an angle, and so is a pillar that can't turn.
+TEST_F(Simulation, BodiesThatLeanRightlyStayAsTheyAre)
+{
+    __VN_Model *cone = solid("cone", VN_MODELTYPE_MESH, VN_meshCone(2, 1, 24, 1, 1), {0, 0.7f, 0});
+    cone->vrot = {float(M_PI / 2) + atanf(0.5f), 0, 0};
+    __VN_Model *pillar = cube("pillar", {1, 6, 1}, {0, 3.1f, 30});
+    pillar->vrot = {0.008f, 0, 0.008f};
+    for (__VN_Model *model : {cone, pillar}) {
+        VN_modelUpdateSonState(nullptr, model, 0);
+        stopBy(body(model), cube("table", {20, 1, 20}, {0, -0.5f, model->trans.z}), VN_OBSTACLE_BOX);
+    }
+    cone->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
+    pillar->chnVars->rotLock = pillar->chnVars->rotLockZ = 1;
+
+    simulate(90);
+    at(30);
+    const VN_Vector before = pillar->gtrs;
+    at(90);
+    EXPECT_LT(cone->gtrs.y, 0.7f);
+    EXPECT_TRUE(near(before, pillar->gtrs, 0.01f));
+}
+
 // The second box lies away from its origin.
 TEST_F(Simulation, SmallBoxesLieOnTheFloorToo)
 {

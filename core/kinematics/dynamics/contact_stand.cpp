@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <numeric>
-#include <utility>
 #include <vector>
 
 #include "core/kinematics/dynamics.h"
@@ -141,11 +140,16 @@ static bool isEdge(const Ground &ground, float depth)
     return aside <= 3 * depth * length(across);
 }
 
-// Whether points in these directions surround the place from which they are seen
-static bool areAllRound(std::vector<float> angles)
+// Whether points surround the place from which they are seen, along the normal. ways: from that place to the points
+static bool areAllRound(const std::vector<VN_Vector> &ways, VN_Vector normal)
 {
-    if (angles.empty())
+    if (ways.empty())
         return false;
+    const VN_Vector along = cross(normal, fabsf(normal.x) < 0.7f ? VN_xAxis : VN_yAxis),
+                    across = cross(normal, along);
+    std::vector<float> angles;
+    for (const VN_Vector &way : ways)
+        angles.push_back(atan2f(dot(way, across), dot(way, along)));
     std::sort(angles.begin(), angles.end());
     float gap = angles.front() + 2 * float(M_PI) - angles.back();
     for (size_t i = 1; i < angles.size(); ++i)
@@ -165,28 +169,25 @@ int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConst
     // ground.
     const VN_Vector centre = vn_bodyToWorld(chain, body, vn_centreOfMass(body));
     const VN_Vector met = centre + push * (dot(centre - ground.points[0], ground.normal) / press);
-    const VN_Vector along = ground.points[0] - ground.points[ground.points.size() / 2],
-                    across = cross(ground.normal, along);
-    std::vector<float> angles;
+    std::vector<VN_Vector> ways;
     vn_eachObstacle(body, [&](const __VN_DynaConstrInfo &each) {
         if (each.contactState == VN_CONTACT_NONE)
             return;
         const Ground beside = &each == entry ? ground : groundOf(chain, body, each);
         if (dot(beside.normal, ground.normal) > 0.99f)
             for (const VN_Vector &point : beside.points)
-                angles.push_back(atan2f(dot(point - met, across), dot(point - met, along)));
+                ways.push_back(point - met);
     });
-    return areAllRound(std::move(angles));
+    return areAllRound(ways, ground.normal);
 }
 
 VN_Vector vn_dynaMiddleOfContact(const __VN_Model *body, const VN_SurfOfContact &record, VN_Vector normal)
 {
     const VN_Vector *first = record.points, *end = first + record.nbPoints;
     const VN_Vector mean = std::accumulate(first, end, VN_Vector{}) * float(1.0 / record.nbPoints),
-                    centre = vn_centreOfMass(body), below = centre + normal * dot(mean - centre, normal),
-                    along = *first - mean, across = cross(normal, along);
-    std::vector<float> angles;
+                    centre = vn_centreOfMass(body), below = centre + normal * dot(mean - centre, normal);
+    std::vector<VN_Vector> ways;
     for (const VN_Vector *point = first; point != end; ++point)
-        angles.push_back(atan2f(dot(*point - below, across), dot(*point - below, along)));
-    return areAllRound(std::move(angles)) ? below : mean;
+        ways.push_back(*point - below);
+    return areAllRound(ways, normal) ? below : mean;
 }

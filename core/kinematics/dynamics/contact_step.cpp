@@ -78,6 +78,42 @@ static void liftOut(vn_Body &body, bool isAlone, VN_Dvector load, double step)
     });
 }
 
+// A body counts as lying on a face of its box even if some corners are slightly above the ground, so it could rest at
+// an angle, such as a coin on its edge. Turns it about its lowest contact point until it lies flat, a bit in each step.
+// Only for contacts by the body's box: a cone on its side lies flat though its box doesn't.
+static void layFlat(vn_Body &body, const __VN_Model *chain)
+{
+    const __VN_Model *model = body.model;
+    vn_eachObstacle(model, [&](const __VN_DynaConstrInfo &entry) {
+        const VN_SurfOfContact &record = *entry.surfContact;
+        const bool liesOnBox =
+            vn_contactKindOf(model->phyProps, chain) == VN_CONTACTKIND_BOX &&
+            (record.obstacleKind == VN_OBSTACLE_BOX || record.obstacleKind == VN_OBSTACLE_PLANE);
+        if (entry.contactState != VN_CONTACT_RESTING || !entry.active || !liesOnBox ||
+            record.pointModels[0] != model)
+            return;
+
+        const float *row = record.frame[1];
+        const VN_Dvector normal = toDouble(vn_directionOutOf(entry.model, {row[0], row[1], row[2]}));
+        VN_Dvector tilt = normal;
+        for (const VN_Dvector axis : {VN_Dvector{1, 0, 0}, VN_Dvector{0, 1, 0}, VN_Dvector{0, 0, 1}}) {
+            const VN_Dvector side = body.turn * axis, across = cross(side, normal);
+            if (length(across) < length(tilt))
+                tilt = dot(side, normal) < 0 ? -across : across;
+        }
+
+        VN_Dvector lowest = vn_pointOf(body, toDouble(record.points[0]));
+        for (int i = 1; i < record.nbPoints; ++i) {
+            const VN_Dvector point = vn_pointOf(body, toDouble(record.points[i]));
+            if (dot(point - lowest, normal) < 0)
+                lowest = point;
+        }
+        const vn_Matrix3 turn = vn_turnBy(tilt * 0.02);
+        body.place = lowest + turn * (body.place - lowest);
+        body.turn = turn * body.turn;
+    });
+}
+
 void vn_meetObstacles(vn_Chain &chain, double step)
 {
     chain.touches = chain.rolls = false;
@@ -106,10 +142,11 @@ void vn_meetObstacles(vn_Chain &chain, double step)
         vn_dynaCollisionStep(chain.model, model, float(step), &force, &torque);
 
         int touched = 0;
-        bool touchesBody = false;
+        bool touchesBody = false, isNearBody = false;
         vn_eachObstacle(model, [&](const __VN_DynaConstrInfo &entry) {
             if (entry.contactState == VN_CONTACT_NONE && !entry.partner)
                 return;
+            isNearBody |= entry.partner != nullptr;
             if (entry.contactState != VN_CONTACT_NONE) {
                 ++touched;
                 touchesBody |= entry.partner != nullptr;
@@ -123,6 +160,9 @@ void vn_meetObstacles(vn_Chain &chain, double step)
         chain.wasAmong |= touched > 1 && touchesBody;
 
         liftOut(body, isAlone, load, step);
+        // In a heap, it would push against others for ever. With locked angles, it would wander.
+        if (isAlone && touched == 1 && !isNearBody && !chain.vars->rotLock)
+            layFlat(body, chain.model);
 
         // Supports have removed speeds that they don't allow. In a chain, this must be done by a force.
         const bool turnsLess = differ(w, model->kineInfo->w);
