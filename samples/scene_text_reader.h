@@ -243,7 +243,7 @@ class SceneReader
         const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
         if (descriptor < 0)
             words->refuse("the file " + file + " can't be read");
-        Words included(descriptor, file), *const before = std::exchange(words, &included);
+        SceneWords included(descriptor, file), *const before = std::exchange(words, &included);
         while (words->peek().kind != Word::END)
             readStatement();
         words = before;
@@ -658,7 +658,7 @@ class SceneReader
             }
     }
 
-    Words source, *words;
+    SceneWords source, *words;
     TracedPicture *picture;
 
     std::map<std::string, std::map<std::string, Type>> shaders;

@@ -24,10 +24,10 @@ struct Word {
     bool isNumber() const { return kind == INTEGER || kind == REAL; }
 };
 
-class Words
+class SceneWords
 {
   public:
-    Words(int readFrom, std::string fileName)
+    SceneWords(int readFrom, std::string fileName)
         : descriptor(readFrom), file(std::move(fileName)), buffer(1 << 16)
     {
     }

@@ -102,7 +102,10 @@ int QLN_chainCreateByRotation(const QLN_Scene *scene, int kind, const QLN_Vector
 
 // --- walking
 
+namespace
+{
 enum Limb { ROOT, JOINT, EFFECTOR, NONE };
+}
 
 static Limb limbOf(const __VN_Model *model)
 {

@@ -11,6 +11,8 @@
 #include "sceneapi/triangle.h"
 #include "sceneapi/types.h"
 
+namespace
+{
 enum Kind {
     MESH_CORNER = 2,
     TRIANGLE_CORNER = 4,
@@ -19,6 +21,7 @@ enum Kind {
     SPLINE,
     PATCH
 }; // of QLN_SubElem
+} // namespace
 
 // The kind of the first handle that names something
 static int kindOf(int nb, const QLN_SubElem *handles)

@@ -11,6 +11,7 @@ set(OBJECTS_OF_walk ${OBJECTS_OF_vant})
 enable_testing()
 add_test(NAME headers COMMAND ${CMAKE_SOURCE_DIR}/tests/check_headers)
 add_test(NAME layers COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_layers)
+add_test(NAME types COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_types)
 add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests/check_dialogs)
 
 # Each layer is linked only with the layers below it, so a call of a higher layer is reported as an undefined reference.

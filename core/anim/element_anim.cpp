@@ -127,6 +127,8 @@ void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value)
 
 // --- the animation stretch
 
+namespace
+{
 struct Stretch {
     VN_ElemDict *dict;
     float start, pivot, end; // seconds, like `offset`
@@ -206,6 +208,7 @@ struct Stretch {
         return [this](fcurve *curve) { vn_fcurveOffsetAndScale(curve, start, pivot, end, offset, scale); };
     }
 };
+} // namespace
 
 // Calls visit(element, chapter, index) for the elements of an object
 template <class Visit>

@@ -56,14 +56,19 @@ static void readRenderSettings(FILE *file)
         vn_inToken(file);
 }
 
+namespace
+{
 // Whether a section is read without a screen. Words of skipped sections are passed over one by one.
 enum Use { ALL, EDITOR_ONLY, MOSTLY_EDITOR };
 
-static const struct Section {
+struct Section {
     const char *word;
     void (*read)(FILE *file);
     Use use = ALL;
-} sections[] = {
+};
+} // namespace
+
+static const Section sections[] = {
     {"SHOW_FLAG", vn_showFlagsRead, MOSTLY_EDITOR},
     {"PREFERENCE", vn_preferencesRead},
     {"PREFERENCE_MOUSE", vn_mouseSettingsRead, EDITOR_ONLY},

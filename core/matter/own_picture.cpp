@@ -48,7 +48,10 @@ static Parts partsOf(const std::string &path, bool isNumbered)
     return parts;
 }
 
+namespace
+{
 enum Kind { OWN, FOREIGN, UNKNOWN };
+}
 
 // The names of own pictures have no suffix, so a file in another format may have the same name.
 static Kind kindOf(const std::string &path)

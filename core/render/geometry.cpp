@@ -298,7 +298,7 @@ struct Piece {
     std::vector<Crossing> crossing; // triangles to be cut at the near or far plane
     std::vector<size_t> strayed;    // models with triangles at undefined positions
     vn_SpanPiece *spans = nullptr;
-    vn_Seen seen;
+    vn_FiledTriangles seen;
 };
 } // namespace
 

@@ -61,7 +61,10 @@ int vn_checkKeyLock(fcurve *fcv, VN_Fcvkey *key, float frame)
 
 // ---- Dragging
 
+namespace
+{
 enum class Undo { SAVE, IS_SAVED };
+}
 
 static bool isTransition(const fcurve *fcv)
 {

@@ -40,7 +40,10 @@ static void saveHistory(fcurve *fcv)
     VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
 }
 
+namespace
+{
 enum class Undo { NO, YES };
+}
 
 // Edits all keys of the selected curves.
 template <class Edit>

@@ -223,10 +223,13 @@ static std::vector<__VN_GrafNode *> selectedNodes()
     return nodes;
 }
 
+namespace
+{
 struct Item {
     __VN_GrafNode *node;
     __VN_GrafNode *selected; // the selected node that it belongs to
 };
+} // namespace
 
 // Returns the items for a page. A root has no matter itself, so it is replaced by the joints of its chain.
 static std::vector<Item> itemsFor(const Page &page)
@@ -378,6 +381,8 @@ int vn_dynadialogCheckValidity(int number)
     return goesOn;
 }
 
+namespace
+{
 enum Answer { TAKE, LEAVE, TAKE_FOR_ALL, LEAVE_ALL };
 
 // A field that the user has changed in a dialog
@@ -385,6 +390,7 @@ struct Change {
     const vn_RecordField *field;
     float value;
 };
+} // namespace
 
 static std::vector<Change> changesSince(const Page &page, const std::vector<float> &before)
 {

@@ -136,7 +136,10 @@ static void deleteAll(std::span<const Selected> selected)
 
 // ---- One by one
 
+namespace
+{
 enum class Answer : int { YES, ALL, NO, CANCEL };
+}
 
 static Answer ask(const Selected &selected)
 {

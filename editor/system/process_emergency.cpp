@@ -271,7 +271,10 @@ static void noteRescue(const std::string &database)
 
 // ---- Saving ----
 
+namespace
+{
 enum Outcome : int { SAVED, FAILED, NEEDLESS }; // also exit codes of the copy of the process
+}
 
 static bool hasObjects()
 {

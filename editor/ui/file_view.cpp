@@ -21,7 +21,10 @@
 
 using std::string;
 
+namespace
+{
 enum Item { ICONS = 3, NAME, NAMES = 6, AS_ICONS, MESSAGE = 9 };
+}
 
 static string taken(char *text)
 {

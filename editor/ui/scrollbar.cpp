@@ -21,7 +21,10 @@ using namespace gl;
 // is the trough.
 static constexpr int THICKNESS = 20, ARROWS = 39, LEAST_SLIDER = 5, BEYOND = 5;
 
+namespace
+{
 enum Part { NONE, TO_START, TO_END, SLIDER, BEFORE_SLIDER, BEHIND_SLIDER };
+}
 
 static int ticks(int milliseconds)
 {
@@ -149,9 +152,12 @@ void VN_scrollbarPageRight(__VN_Scrollbar *bar, int notify)
 
 // ---- Along the bar, from its start: the left end, or the top
 
+namespace
+{
 struct Extent {
     int start, length;
 };
+} // namespace
 
 static Extent sliderOf(const __VN_Scrollbar *bar)
 {

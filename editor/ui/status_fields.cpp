@@ -21,7 +21,6 @@ namespace
 struct Box {
     int x1, y1, x2, y2;
 };
-} // namespace
 
 // Positions in pixels of the screen. Texts in the mouse box are relative to its left edge.
 struct Layout {
@@ -37,6 +36,7 @@ struct Layout {
     Box user;
     int userX, nameX, userY;
 };
+} // namespace
 
 // For the normal and for the small font
 static const Layout layouts[] = {

@@ -15,6 +15,8 @@
 #include "platform/gl/gl.h"
 #include "platform/gl/point_arrays.h"
 
+namespace
+{
 enum LineStyle { SOLID, GHOST };
 
 // While it lives, the model is drawn as its bounding box.
@@ -38,6 +40,7 @@ class AsBox
   private:
     __VN_Model *boxed;
 };
+} // namespace
 
 static void drawNode(__VN_Grafport *view, __VN_GrafNode *node, int planes, LineStyle style)
 {

@@ -12,7 +12,7 @@
 namespace gl
 {
 
-using Entry = Waiting;
+using Entry = QueueEntry;
 
 static bool isMouseButton(int device)
 {
@@ -418,10 +418,10 @@ int qtest()
     return (input.posted.empty() ? input.waiting : input.posted).front().device;
 }
 
-std::vector<Waiting> waiting()
+std::vector<QueueEntry> waiting()
 {
     const auto lock = lockScreen();
-    std::vector<Waiting> all(input.posted.begin(), input.posted.end());
+    std::vector<QueueEntry> all(input.posted.begin(), input.posted.end());
     all.insert(all.end(), input.waiting.begin(), input.waiting.end());
     return all;
 }

@@ -5,10 +5,11 @@
 namespace gl
 {
 
-struct Waiting {
+struct QueueEntry {
     int device, value;
 };
 
-std::vector<Waiting> waiting(); // the entries that qread will return, in this order. They stay in the queue
+// The entries that qread will return, in this order. They stay in the queue
+std::vector<QueueEntry> waiting();
 
 } // namespace gl

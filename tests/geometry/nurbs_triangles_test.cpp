@@ -9,6 +9,8 @@
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 
+namespace
+{
 struct Triangles {
     int nbVertices = 0, nbTriangles = 0;
     VN_RVertex *vertices = nullptr;
@@ -40,6 +42,7 @@ struct Triangles {
         return sum;
     }
 };
+} // namespace
 
 // A sphere as a surface of revolution about the Z axis: nine weighted points round the axis, five from pole to pole
 static SurfacePtr makeSphere()

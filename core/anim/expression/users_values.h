@@ -27,8 +27,16 @@ struct vn_ExprAssignment {
 // Values that formulas change instead of replacing them. "+=" and similar assignments start from the user's value,
 // since otherwise each evaluation would add once more. Formulas that set one axis of a position in the world also start
 // from there, since they keep the other axes. All formulas that change one placement of a model, or one other value,
-// share a record. Before an evaluation, each value that is still as the last evaluation left it gets the user's value
-// again, and then each formula changes what it finds.
+// share a vn_ChangedValue, and each formula changes what it finds. `own` is the user's value and `shown`
+// what is seen, both as they were last read. For a ball with y = 2 and the formula `ball.etrny += 3`:
+//
+//                                         trans.y   own   shown
+//     after an evaluation                    5       2      5
+//     after a command has moved it to 9      9       6      9
+//     while a vn_UsersValues lives           6       6      9
+//     afterwards                             9       6      9
+//     after a program has set 4              4       6      9
+//     after the next evaluation              7       4      7
 struct vn_ChangedValue {
     // `state`: the evaluated value is set; or an evaluation is under way; or a vn_ShownPlacement lets a program change
     // what is seen. Any other number: a vn_UsersValues has set the user's value

@@ -23,7 +23,10 @@ static bool together(float a, float b)
 
 // --- finding the segment
 
+namespace
+{
 enum class Place { Nowhere, Before, Inside, After };
+}
 
 // Moves a time outside of the keys by the smallest number of periods that puts it between them.
 static float intoPeriod(float time, float first, float last)

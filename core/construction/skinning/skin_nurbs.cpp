@@ -18,10 +18,10 @@
 #include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
-enum Uniformity { UNIFORM, NON_UNIFORM = 2, CENTRIPETAL = 4 };
-
 namespace
 {
+enum Uniformity { UNIFORM, NON_UNIFORM = 2, CENTRIPETAL = 4 };
+
 // Copies in world coordinates, with common knots
 struct Sections {
     std::vector<vn_NurbsCrvPtr> owned;

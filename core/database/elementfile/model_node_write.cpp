@@ -27,6 +27,8 @@
 
 // --- geometry
 
+namespace
+{
 // What is written for a model. If it has no geometry, its type becomes one without geometry, since a reader would
 // expect some.
 struct Outgoing {
@@ -35,6 +37,7 @@ struct Outgoing {
     bool temporary = false;
     bool cut = false; // polygons of a mesh were divided into triangles
 };
+} // namespace
 
 static VN_Mesh *surfaceAsMesh(__VN_Model *model, void *geometry)
 {

@@ -122,11 +122,14 @@ static void takeRole(__VN_Model *model, int level, bool local)
     }
 }
 
+namespace
+{
 struct Binding {
     std::vector<__VN_Model *> skins; // in the order of the lists in each joint
     int levels;
     bool local;
 };
+} // namespace
 
 static void bind(const Binding &binding, __VN_Model *model, int level, int colour, bool siblings)
 {

@@ -87,9 +87,12 @@ static void addGroups(VN_MetaSystem *system)
 
 // --- searched volume
 
+namespace
+{
 struct Box {
     double min[3] = {INFINITY, INFINITY, INFINITY}, max[3] = {-INFINITY, -INFINITY, -INFINITY};
 };
+} // namespace
 
 // The box that contains the whole surface
 static Box boxOf(const std::vector<VN_Metaball *> &balls)

@@ -15,9 +15,12 @@ static constexpr size_t mostFaces = 300;
 
 static constexpr double onPlane = 5e-5;
 
+namespace
+{
 struct Stretch {
     double from = INFINITY, to = -INFINITY;
 };
+} // namespace
 
 // The stretch of the line in which `plane` cuts the face, or an empty one
 static Stretch stretchOn(const VN_Dvector &line, const csg_face *face, const double (&plane)[4])

@@ -11,11 +11,11 @@
 
 // Opening and closing of directions. A curve is treated like a surface with one column.
 
+namespace
+{
 enum ClosingMode { NORMAL, SMOOTH, LINEAR };
 enum Uniformity { WHOLE_NUMBERS = 0, KEEPS_KNOTS = 2, CENTRIPETAL = 4 };
 
-namespace
-{
 struct Rows {
     VN_NurbsDir &dir;
     VN_NurbsPoint *&points;

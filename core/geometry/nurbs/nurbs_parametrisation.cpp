@@ -11,7 +11,10 @@ const char *const NURBS_KNOTS_NAME[5] = {"UNIFORM", "OPEN UNIFORM", "NON UNIFORM
                                          "CENTRIPETAL"};
 const char *const VN_NURBS_ORDER_NAME[6] = {"LINEAR", "QUADRATIC", "CUBIC", "QUARTIC", "QUINTIC", "SEXTIC"};
 
+namespace
+{
 enum Uniformity { KEEP_KNOTS = 0, KEEP_FROM_ZERO = 2, CENTRIPETAL = 4 };
+}
 
 // --- legs of the control polygon
 

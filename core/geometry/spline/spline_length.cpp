@@ -86,11 +86,14 @@ float VN_splineDistanceToFactor(VN_Spline *spline, float distance)
     return (float(above - lengths - 1) + part) / float(spline->lengthStep);
 }
 
+namespace
+{
 // A place between two samples of the table
 struct Sample {
     int index;
     float part; // from this sample to the next one, 0 to 1; 0 at the last sample
 };
+} // namespace
 
 static Sample sampleAt(const VN_Spline *spline, float u, int last)
 {

@@ -104,7 +104,7 @@ static void coverBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
 
 // Calls emit for each span of a triangle; there are at most two
 template <class Emit>
-static void cover(const tn &triangle, vn_Seen *seen, Emit emit)
+static void cover(const tn &triangle, vn_FiledTriangles *seen, Emit emit)
 {
     if (triangle.renderFlags & (VN_RENDER_HIDDEN_FROM_EYE | VN_RENDER_DEGENERATE))
         return;
@@ -130,7 +130,7 @@ static void cover(const tn &triangle, vn_Seen *seen, Emit emit)
     emit(box);
 }
 
-void vn_Seen::add(float left, float right, float low, float high)
+void vn_FiledTriangles::add(float left, float right, float low, float high)
 {
     extent[0] = std::min(extent[0], left);
     extent[1] = std::max(extent[1], right);
@@ -139,7 +139,7 @@ void vn_Seen::add(float left, float right, float low, float high)
     ++triangles;
 }
 
-void vn_Seen::report() const
+void vn_FiledTriangles::report() const
 {
     float *bound = VN_database.screenBound;
     for (int i = 0; i < 4; i += 2) {
@@ -188,7 +188,7 @@ static vn_SpanPiece *makePiece(const vn_SampleSpan *spans, int64_t count)
     return piece;
 }
 
-void vn_SpanGatherer::add(const tn &triangle, vn_Seen *seen)
+void vn_SpanGatherer::add(const tn &triangle, vn_FiledTriangles *seen)
 {
     cover(triangle, seen, [&](const vn_SampleSpan &span) {
         spans.push_back(span);
@@ -240,7 +240,7 @@ void vn_fileSpan(const vn_SampleSpan &span)
 
 void vn_fileByScanline(const tn *triangles, int64_t count)
 {
-    vn_Seen seen;
+    vn_FiledTriangles seen;
     for (const tn *triangle = triangles; triangle < triangles + count; ++triangle)
         cover(*triangle, &seen, [&](const vn_SampleSpan &span) {
             vn_fileSpan(span);

@@ -58,7 +58,7 @@ void vn_fileSpan(const vn_SampleSpan &span);
 const vn_SpanPiece *vn_allSpans(); // the piece that was filed last; null: no triangle is visible
 
 // Numbers and extent of the filed triangles
-struct vn_Seen {
+struct vn_FiledTriangles {
     float extent[4] = {INFINITY, -INFINITY, INFINITY, -INFINITY}; // columns, rows
     int64_t triangles = 0, spans = 0;
 
@@ -70,7 +70,7 @@ struct vn_Seen {
 class vn_SpanGatherer
 {
   public:
-    void add(const tn &triangle, vn_Seen *seen);
+    void add(const tn &triangle, vn_FiledTriangles *seen);
     vn_SpanPiece *finish(); // ends the piece and begins the next one; null if no triangle is visible
 
   private:

@@ -336,7 +336,7 @@ bool vn_EyeSamples::hasLook(const Hit &hit) const
 }
 
 // Blends all visible surfaces of a sample, from far to near
-VN_RGBAZO vn_EyeSamples::colourLayers(int sample, const vn_Look *itsLooks)
+VN_RGBAZO vn_EyeSamples::colourLayers(int sample, const vn_SurfaceLook *itsLooks)
 {
     VN_RGBAZO colour = vn_background();
     if (shares.size() < hits.size())
@@ -363,7 +363,7 @@ void vn_EyeSamples::lookAtLayers(const int *samples, int count)
     }
     looks.resize(nbLooks);
 
-    vn_Look *look = looks.data();
+    vn_SurfaceLook *look = looks.data();
     int nbAdded = 0;
     for (int i = 0; i < count; ++i)
         for (size_t k = 0; k < sights[i].shares.size(); ++k, ++look) {
@@ -395,7 +395,7 @@ void vn_EyeSamples::colourOthers(const int *samples, int count, VN_RGBAZO *const
     secondaryRays.look(rays, nbRays);
 
     int next = 0;
-    const vn_Look *look = looks.data();
+    const vn_SurfaceLook *look = looks.data();
     for (int i = 0; i < count; ++i) {
         ahead = next < nbRays && owners[next] == i ? &rays[next++] : nullptr;
         std::swap(hits, sights[i].hits);

@@ -58,7 +58,7 @@ class vn_EyeSamples
     bool addEight(int first, VN_RGBAZO *colours);
     void lookAtLayers(const int *samples, int count);
     void colourOthers(const int *samples, int count, VN_RGBAZO *const *colours);
-    VN_RGBAZO colourLayers(int sample, const vn_Look *itsLooks);
+    VN_RGBAZO colourLayers(int sample, const vn_SurfaceLook *itsLooks);
     bool hasLook(const Hit &hit) const; // whether its own colour can be computed before those behind it
 
     Hit opaqueHit(int sample) const; // the nearest opaque one
@@ -99,7 +99,7 @@ class vn_EyeSamples
         std::vector<float> shares;
     };
     std::vector<Sight> sights{vn_mostBundled}; // of the samples that are coloured together
-    std::vector<vn_Look> looks;                // for each share in `sights`
+    std::vector<vn_SurfaceLook> looks;         // for each share in `sights`
     std::vector<int32_t> seen;
 
     vn_SurfaceBundle surfaces;

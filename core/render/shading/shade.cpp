@@ -137,7 +137,7 @@ void vn_mix(VN_RGBA &colour, float kept, const VN_RGBAZO &other, float taken)
 
 static constexpr float nearlyOpaque = 0.999f;
 
-VN_RGBAZO vn_Look::over(const VN_RGBAZO &behind, float o) const
+VN_RGBAZO vn_SurfaceLook::over(const VN_RGBAZO &behind, float o) const
 {
     if (opacity < vn_nearlyClear)
         return result({behind.r, behind.g, behind.b, 0}, behind.a, behind.z, behind.o);
@@ -217,7 +217,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     if (opacity < nearlyOpaque && (flags & VN_RENDER_REFRACTIVE || !eye) && VN_ren.dorefrct)
         behind =
             vn_refract(ray, &material, surface.work.refraction, surface.point, normal, 1 - opacity, nested);
-    vn_Look look = {{}, opacity, surface.point.z, vn_isGlossy(material)};
+    vn_SurfaceLook look = {{}, opacity, surface.point.z, vn_isGlossy(material)};
     if (opacity < vn_nearlyClear)
         return look.over(behind, o);
     if (material.shadingModel == VN_SHADING_FACE_DIFFUSE)

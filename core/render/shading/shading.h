@@ -40,7 +40,7 @@ void vn_mix(VN_RGBA &colour, float kept, const VN_RGBAZO &other, float taken);
 constexpr float vn_nearlyClear = 0.0001f;
 
 // The look of a surface without the surfaces behind it
-struct vn_Look {
+struct vn_SurfaceLook {
     VN_RGBA colour;
     float opacity, z;
     bool isGlossy; // highlights have increased alpha

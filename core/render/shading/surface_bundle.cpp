@@ -50,7 +50,7 @@ static Colour laneOf(const vn_LightOf<VN_Vectors> &lights, int lane)
     return colour;
 }
 
-void vn_SurfaceBundle::add(const VN_Ray &hit, VN_RGBAZO *colour, vn_Look *look)
+void vn_SurfaceBundle::add(const VN_Ray &hit, VN_RGBAZO *colour, vn_SurfaceLook *look)
 {
     const __VN_Material *material = hit.triangle->material;
     int number = nbEights;
@@ -82,7 +82,7 @@ void vn_SurfaceBundle::add(const VN_Ray &hit, VN_RGBAZO *colour)
     add(hit, colour, nullptr);
 }
 
-void vn_SurfaceBundle::add(const VN_Ray &hit, vn_Look *look)
+void vn_SurfaceBundle::add(const VN_Ray &hit, vn_SurfaceLook *look)
 {
     add(hit, nullptr, look);
 }

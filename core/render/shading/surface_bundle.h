@@ -35,7 +35,7 @@ class vn_SurfaceBundle
     // In place of colours, it can compute the looks of surfaces in front of or behind others; one call of `colour`
     // can't do both
     static bool hasLook(const tn &triangle);
-    void add(const VN_Ray &hit, vn_Look *look);
+    void add(const VN_Ray &hit, vn_SurfaceLook *look);
 
     void colour(); // computes the colours of all hits, and removes them
 
@@ -46,7 +46,7 @@ class vn_SurfaceBundle
         uint32_t flags; // all flags of the triangles
         const tn *triangles[8];
         VN_RGBAZO *colours[8];
-        vn_Look *looks[8]; // for hits without a colour
+        vn_SurfaceLook *looks[8]; // for hits without a colour
 
         // The rays and their hits
         VN_Vectors origin, direction;
@@ -84,7 +84,7 @@ class vn_SurfaceBundle
         void finish();
     };
 
-    void add(const VN_Ray &hit, VN_RGBAZO *colour, vn_Look *look);
+    void add(const VN_Ray &hit, VN_RGBAZO *colour, vn_SurfaceLook *look);
     template <class Visit>
     void forReached(Visit visit);
     void castShadows(const light &source);

@@ -71,6 +71,8 @@ static Place placeOf(float u, float v, const __VN_LclMap &texture)
     return texture.uvSwap ? Place{y, x} : Place{x, y};
 }
 
+namespace
+{
 struct Picture {
     const uint8_t *texels;
     int64_t rowBytes;
@@ -90,8 +92,6 @@ struct Picture {
     const uint8_t *at(int column, int row) const { return texels + row * rowBytes + column * 5; }
 };
 
-namespace
-{
 using Four = float __attribute__((vector_size(16)));
 
 // Stored as a vector, so that all channels are computed at once.

@@ -94,6 +94,8 @@ static std::string pathOf(const char *name)
     return vn_frameFile(vn_picturePath(name) + ".pic");
 }
 
+namespace
+{
 // An open picture file
 class PictureFile
 {
@@ -234,6 +236,7 @@ class PictureFile
     uint64_t state = 0;
     bool damaged = false;
 };
+} // namespace
 
 static const __VN_LclMap *textureOf(const glb_map *map)
 {

@@ -18,7 +18,11 @@
 #include "editor/ui/dialog.h"
 
 using enum dialogs::subdivide_surface::Item;
+
+namespace
+{
 enum Direction : int { IN_U, IN_V, IN_BOTH };
+}
 
 static int direction = IN_U; // kept for the next time
 static VN_NurbsSrf *shown;   // callbacks of the toolkit only get the dialog

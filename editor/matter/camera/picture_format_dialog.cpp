@@ -13,7 +13,11 @@
 #include "editor/ui/dialog/run_dialog.h"
 
 using enum dialogs::picture_format::Item;
+
+namespace
+{
 enum Format : int { OWN_ASPECT = 13, OWN_SIZE };
+}
 
 // Returns the item of a format. The sixth format has none.
 static constexpr int itemOf(int format)

@@ -30,12 +30,10 @@
 
 // ---- Rows ----
 
-enum Direction : int { ROW, COLUMN }; // of equal V, of equal U
-
-static Direction lastDirection = ROW; // proposed in the next dialog
-
 namespace
 {
+enum Direction : int { ROW, COLUMN }; // of equal V, of equal U
+
 // Rows and columns of a patch or NURBS surface, which number their points differently
 struct Rows {
     vn_PickedPoint point;
@@ -66,6 +64,8 @@ struct Rows {
     void show(Direction direction, bool on) const;
 };
 } // namespace
+
+static Direction lastDirection = ROW; // proposed in the next dialog
 
 void Rows::show(Direction direction, bool on) const
 {

@@ -82,9 +82,12 @@ void VN_controlSet(int cell, float value)
 
 // ---- Of the selection ----
 
+namespace
+{
 struct Placement {
     VN_Vector scaling = {1, 1, 1}, rotation = {}, position = {};
 };
+} // namespace
 
 static bool placementOfTexture(__VN_Model *model, Placement &found)
 {

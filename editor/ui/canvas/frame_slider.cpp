@@ -31,6 +31,8 @@ using namespace gl;
 
 int32_t VN_statusLen = 940, VN_statusRight2 = 135;
 
+namespace
+{
 struct Box {
     int x1, y1, x2, y2;
 };
@@ -41,6 +43,8 @@ struct SliderLayout {
     int start, length; // position of the mark at the first frame, and distance to that at the last one
     int pointerOrigin;
 };
+} // namespace
+
 // In pixels, for the normal and for the small font
 static const SliderLayout layouts[] = {
     {{129, 52, 1151, 77}, {130, 53, 1149, 76}, {1088, 53, 1149, 76}, 54, 76, 10, 140, 940, 135},

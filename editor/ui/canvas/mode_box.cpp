@@ -28,7 +28,11 @@
 
 using namespace gl;
 
+namespace
+{
 enum Row : int { TARGET, SCALE, ROTATE, TRANSLATE };
+}
+
 static constexpr int COLUMNS = 5;
 
 static const struct {

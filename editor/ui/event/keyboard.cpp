@@ -95,8 +95,8 @@ static void keysHeld(int keys[4], int pressed, int direction)
         if (getbutton(key))
             held.insert(key);
 
-    const std::vector<Waiting> entries = waiting();
-    const auto isAnotherKey = [direction](const Waiting &entry) {
+    const std::vector<QueueEntry> entries = waiting();
+    const auto isAnotherKey = [direction](const QueueEntry &entry) {
         return entry.value == direction && std::ranges::find(modeKeys, entry.device) != std::end(modeKeys);
     };
     const auto first = std::ranges::find_if_not(entries, isAnotherKey);
@@ -124,7 +124,7 @@ void vn_getKeySequence(int keys[4])
 
 bool vn_heldModeWaits()
 {
-    const std::vector<Waiting> entries = waiting();
+    const std::vector<QueueEntry> entries = waiting();
     if (entries.empty() || !entries[0].value ||
         std::ranges::find(modeKeys, entries[0].device) == std::end(modeKeys))
         return false;

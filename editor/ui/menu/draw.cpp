@@ -61,10 +61,13 @@ void vn_popupSetTarget(__VN_Menu *menu)
 
 // ---- Rows ----
 
+namespace
+{
 // The inside of a row: between the menu's outlines, and above the line that separates it from the next row
 struct Row {
     int x1, x2, y1, y2;
 };
+} // namespace
 
 static Row rowOf(const __VN_Menu *menu, int entry)
 {

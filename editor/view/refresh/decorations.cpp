@@ -22,6 +22,8 @@
 #include "editor/view/rulers.h"
 #include "editor/view/view.h"
 
+namespace
+{
 enum LineStyle { SOLID, DOTTED = 2 };
 
 // While it lives, lines are drawn in the grid's colour and planes.
@@ -39,6 +41,7 @@ class GridLines
   private:
     int mask;
 };
+} // namespace
 
 static bool isShown(const __VN_Grafport *view)
 {
