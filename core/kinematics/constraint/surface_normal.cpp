@@ -232,11 +232,28 @@ class RidgeSearch
         return part > 0.0f ? point - start - along * part : point - start;
     }
 
-    // The ground ends at its border, and where it bends as sharply as a bevelled edge.
+    // How far the polygon reaches away from the edge
+    float widthAt(const VN_Edge &edge, int polygon) const
+    {
+        const VN_Vector start = mesh->vertices[edge.vertex1].position,
+                        along = mesh->vertices[edge.vertex2].position - start;
+        float width = 0.0f;
+        const VN_Polygon &reaching = mesh->polygons[polygon];
+        for (int i = 0; i < reaching.nbNodes; ++i)
+            if (const int vertex = reaching.nodes[i].vertex; vertex >= 0)
+                width = std::max(width, length(cross(mesh->vertices[vertex].position - start, along)));
+        return width / length(along);
+    }
+
+    // The ground ends at its border and at bevelled edges. On a ball with few polygons it bends as sharply, but these
+    // are large.
     bool goesOn(const VN_Edge &edge) const
     {
-        return edge.polygon1 >= 0 && edge.polygon2 >= 0 &&
-               dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal) > 0.75f;
+        if (edge.polygon1 < 0 || edge.polygon2 < 0)
+            return false;
+        const float bend = dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal);
+        return bend > 0.75f || (bend > 0.01f && widthAt(edge, edge.polygon1) > nearest &&
+                                widthAt(edge, edge.polygon2) > nearest);
     }
 
     const VN_Mesh *mesh;
