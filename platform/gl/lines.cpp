@@ -162,6 +162,11 @@ bool isSteep(const Spot &from, const Spot &end)
     return std::abs(end.y - from.y) > std::abs(end.x - from.x);
 }
 
+bool isPoint(const Spot &from, const Spot &end)
+{
+    return end.x == from.x && end.y == from.y;
+}
+
 static bool isGap(uint16_t dashes, int64_t pixel)
 {
     return !(dashes >> (pixel & 15) & 1);
@@ -242,10 +247,14 @@ class Stroke
         const Point first = a.at, last = b.at;
         if (to.box.empty() || !cutLine(a, b) || !place(frame, a.at, from) || !place(frame, b.at, end))
             return;
-        // Where a smooth line turns to its other axis, the segment before can have left out the pixel at the corner.
-        const bool steep = isSteep(from, end), turns = std::exchange(window.steep, steep) != steep;
+        // Where a smooth line turns to its other axis, the adjacent segment can have left out the pixel at the corner. It
+        // doesn't turn between two points at the same place.
+        const bool steep = omitFirst && isPoint(from, end) ? window.steep : isSteep(from, end),
+                   turns = std::exchange(window.steep, steep) != steep;
+        if (!omitFirst)
+            window.steepStart = steep;
         omitFirst = omitFirst && isSame(first, a.at) && !(smooth && turns);
-        omitLast = omitLast && isSame(last, b.at);
+        omitLast = omitLast && isSame(last, b.at) && !(smooth && window.steepStart != steep);
 
         const int margin = window.lineWidth + 1;
         low = std::min(low, std::min(from.row(), end.row()) / grain - margin);

@@ -432,6 +432,7 @@ bool joinBatch(Window &window, const Shape &shape);
 bool cutLine(Vertex &a, Vertex &b);              // cuts the line at the edge of the view; false: nothing left
 int lengthOf(const Spot &from, const Spot &end); // in pixels
 bool isSteep(const Spot &from, const Spot &end); // longer upwards or downwards than sideways
+bool isPoint(const Spot &from, const Spot &end); // without a length
 
 // A piece of a line. phase: the length of the line before it, in pixels
 struct Segment {

@@ -156,12 +156,13 @@ struct Window {
     std::vector<Matrix> stack{IDENTITY};
     Matrix projection = IDENTITY, textureMatrix = IDENTITY;
 
-    VertexState next;      // its colour is unused: the planes have the present colour
-    float pen[3] = {};     // the position of move and draw
-    Vertex penVertex = {}; // the same position in clip space
-    bool penFresh = true;  // no line was drawn from this position yet
-    unsigned stipple = 0;  // length of the present line so far, in pixels
-    bool steep = false;    // isSteep() of its last segment
+    VertexState next;        // its colour is unused: the planes have the present colour
+    float pen[3] = {};       // the position of move and draw
+    Vertex penVertex = {};   // the same position in clip space
+    bool penFresh = true;    // no line was drawn from this position yet
+    unsigned stipple = 0;    // length of the present line so far, in pixels
+    bool steep = false;      // isSteep() of its last segment
+    bool steepStart = false; // and of its first one
 
     int font = 1;
     int textX = 0, textY = 0, textZ = 0; // in window pixels, and depth

@@ -166,22 +166,31 @@ TEST_F(Figures, SmoothCurvesHaveNeitherGapsNorDotsBesideThem)
     };
     linesmooth(SML_ON);
     blendfunction(BF_SA, BF_MSA);
-    for (const int pieces : {1000, 150, 60, 30}) {
+    const auto draw = [&](int pieces, bool isClosed, int times) {
         cpack(BLACK);
         clear();
         cpack(WHITE);
-        bgnline();
-        for (int i = 0; i <= pieces; i++) {
-            const auto [x, y] = onCircle(6.2832f * float(i) / float(pieces), 5.5f);
+        isClosed ? bgnclosedline() : bgnline();
+        for (int i = 0; i < pieces + !isClosed; i++) {
+            const auto [x, y] = onCircle(5.6f + 6.2832f * float(i) / float(pieces), 5.5f);
             const float p[] = {x, y};
-            v2f(p);
+            for (int k = 0; k < (i ? times : 1); k++)
+                v2f(p);
         }
-        endline();
-        for (float angle = 0; angle < 6.28f; angle += 0.1f) {
-            EXPECT_GT(brightness(angle, 5.5f), 0x90u) << pieces << " pieces, at " << angle;
-            EXPECT_EQ(brightness(angle, 8) + brightness(angle, 3), 0u) << pieces << " pieces, at " << angle;
+        isClosed ? endclosedline() : endline();
+    };
+    for (const int pieces : {1000, 150, 60, 30})
+        for (const bool isClosed : {false, true}) {
+            SCOPED_TRACE(std::to_string(pieces) + (isClosed ? " pieces, closed" : " pieces"));
+            draw(pieces, isClosed, 1);
+            for (float angle = 0; angle < 6.28f; angle += 0.05f) {
+                EXPECT_GT(brightness(angle, 5.5f), 0x90u) << angle;
+                EXPECT_EQ(brightness(angle, 8) + brightness(angle, 3), 0u) << angle;
+            }
+            const auto once = values();
+            draw(pieces, isClosed, 2);
+            EXPECT_EQ(once, values()) << "with doubled points";
         }
-    }
 }
 
 TEST_F(Figures, ViewsClipToTheirViewport)

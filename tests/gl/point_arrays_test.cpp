@@ -201,6 +201,8 @@ TEST_F(PointArrays, HoldThePixelsOfTestedLines)
 {
     RGBmode();
     gconfig();
+    for (size_t i = 5; i < course.size(); i += 7)
+        course[i] = course[i - 1]; // a smooth line doesn't turn there
     const auto drawSingle = [&](size_t from, size_t end) {
         bgnline();
         for (size_t i = from; i < end; i++) {

@@ -59,11 +59,10 @@ static float heightAbove(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vect
     return dot(polygon.normal, point - mesh->vertices[polygon.nodes[0].vertex].position);
 }
 
-// Whether the point is above or below the polygon: a ray in its plane then crosses an odd number of sides. A point on a
-// common side belongs to only one of the two polygons.
-static bool coversPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vector point)
+// Whether a point in the polygon's plane is in the polygon: a ray in this plane then crosses an odd number of sides. A
+// point on a common side belongs to only one of the two polygons.
+static bool holdsPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_Vector &point)
 {
-    point -= polygon.normal * heightAbove(mesh, polygon, point);
     const float n[] = {std::fabs(polygon.normal.x), std::fabs(polygon.normal.y), std::fabs(polygon.normal.z)};
     const int dropped = n[0] > n[1] ? (n[0] > n[2] ? 0 : 2) : (n[1] > n[2] ? 1 : 2);
     const int across = (dropped + 1) % 3, up = (dropped + 2) % 3;
@@ -75,6 +74,12 @@ static bool coversPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vecto
             inside = !inside;
     });
     return inside;
+}
+
+// Whether the point is above or below the polygon
+static bool coversPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_Vector &point)
+{
+    return holdsPoint(mesh, polygon, point - polygon.normal * heightAbove(mesh, polygon, point));
 }
 
 static float meanDistance(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vector point)
@@ -139,6 +144,35 @@ class Search
     std::vector<std::pair<int, float>> found; // polygons, and the height of the point above them
 };
 
+// Finds out whether the surface hides a point of it from a point above, like a hill that stands on a meadow.
+class HiddenSearch
+{
+  public:
+    HiddenSearch(const VN_Mesh *searched, VN_Vector place, VN_Vector seen)
+        : mesh(searched), point(place), below(seen), farthest(length(seen - place))
+    {
+    }
+
+    bool isHidden() const { return farthest < 0.0f; }
+    float reach() const { return farthest; }
+
+    void look(int index)
+    {
+        const VN_Polygon &polygon = mesh->polygons[index];
+        if (polygon.nbNodes < 3)
+            return;
+        const float from = heightAbove(mesh, polygon, point), to = heightAbove(mesh, polygon, below);
+        if (from > AS_NEAR && to < -AS_NEAR &&
+            holdsPoint(mesh, polygon, point + (below - point) * (from / (from - to))))
+            farthest = -1.0f; // ends the search
+    }
+
+  private:
+    const VN_Mesh *mesh;
+    VN_Vector point, below;
+    float farthest;
+};
+
 // Finds the nearest side of a polygon. Above a ridge, where polygons bend away from each other, a point is above none
 // of them. The direction from the ridge to the point turns evenly from one normal to the next.
 class RidgeSearch
@@ -198,11 +232,28 @@ class RidgeSearch
         return part > 0.0f ? point - start - along * part : point - start;
     }
 
-    // The ground ends at its border, and where it bends as sharply as a bevelled edge.
+    // How far the polygon reaches away from the edge
+    float widthAt(const VN_Edge &edge, int polygon) const
+    {
+        const VN_Vector start = mesh->vertices[edge.vertex1].position,
+                        along = mesh->vertices[edge.vertex2].position - start;
+        float width = 0.0f;
+        const VN_Polygon &reaching = mesh->polygons[polygon];
+        for (int i = 0; i < reaching.nbNodes; ++i)
+            if (const int vertex = reaching.nodes[i].vertex; vertex >= 0)
+                width = std::max(width, length(cross(mesh->vertices[vertex].position - start, along)));
+        return width / length(along);
+    }
+
+    // The ground ends at its border and at bevelled edges. On a ball with few polygons it bends as sharply, but these
+    // are large.
     bool goesOn(const VN_Edge &edge) const
     {
-        return edge.polygon1 >= 0 && edge.polygon2 >= 0 &&
-               dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal) > 0.75f;
+        if (edge.polygon1 < 0 || edge.polygon2 < 0)
+            return false;
+        const float bend = dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal);
+        return bend > 0.75f || (bend > 0.01f && widthAt(edge, edge.polygon1) > nearest &&
+                                widthAt(edge, edge.polygon2) > nearest);
     }
 
     const VN_Mesh *mesh;
@@ -286,11 +337,15 @@ static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal,
     Search search(mesh, point);
     lookWith(search);
     const bool isFound = search.choose(normal, above);
-    if (isFound && *above > -AS_NEAR)
-        return true;
+    if (isFound && *above > -AS_NEAR) {
+        HiddenSearch hidden(mesh, point, point - *normal * *above);
+        lookWith(hidden);
+        if (!hidden.isHidden())
+            return true;
+    }
 
-    // Above a closed hill's ridge, only the bottom is under the point.
-    RidgeSearch ridge(mesh, point, isFound ? -*above : INFINITY);
+    // Above a hill's ridge, only its bottom or what it stands on is under the point.
+    RidgeSearch ridge(mesh, point, isFound ? std::fabs(*above) : INFINITY);
     vn_meshNeedLinks(mesh);
     if (mesh->edges)
         lookWith(ridge);

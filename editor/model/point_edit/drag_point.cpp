@@ -1,5 +1,6 @@
 // Drags one point for as long as a button is held, with the points around it if proportional editing is on.
 
+#include <cmath>
 #include <memory>
 
 #include "core/database/playctrl.h"
@@ -9,6 +10,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
+#include "core/matter/camera.h"
 #include "core/model/edited_models.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
@@ -36,6 +38,27 @@
 #include "platform/gl/gl.h"
 
 int32_t vn_dragInPolygonPlane = 0;
+
+VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *model, const VN_Vector &place,
+                         const VN_Vector &corner, const VN_Vector &normal)
+{
+    const float height = dot(place - corner, normal);
+    VN_Vector seen[2]; // two points on the line of sight
+    VN_vectorMultiplyMatrix(&place, model->gmat, &seen[0], 1);
+    seen[1] = seen[0] + view->camera->interest - view->camera->position;
+    for (VN_Vector &point : seen)
+        if (VN_screenToWorld(view, x, y, &point, 0, 0) != 0)
+            return place - height * normal;
+    float toModel[4][4];
+    vn_intoPlacement(model->gmat, toModel);
+    VN_vectorMultiplyMatrix(seen, toModel, seen, 2);
+
+    const VN_Vector sight = seen[1] - seen[0];
+    const float across = dot(sight, normal);
+    constexpr float FROM_EDGE = 0.05f;
+    return std::fabs(across) > FROM_EDGE * length(sight) ? place - sight * (height / across)
+                                                         : place - height * normal;
+}
 
 namespace
 {
@@ -81,10 +104,6 @@ struct Plane {
                 normal = mesh->polygons[polygon].normal;
                 point = mesh->vertices[mesh->polygons[polygon].nodes[0].vertex].position;
             }
-    }
-    VN_Vector operator()(const VN_Vector &place) const
-    {
-        return isOn ? place - dot(place - point, normal) * normal : place;
     }
 };
 
@@ -173,7 +192,8 @@ void Drag::step(int x, int y)
     if ((!magnet || !(magnet = snap(x, y, &place))) && VN_screenToWorld(view, x, y, &place, 0, 1) != 0)
         return;
     VN_vectorMultiplyMatrix(&place, toModel, &place, 1);
-    place = plane(place);
+    if (plane.isOn)
+        place = vn_seenInPlane(view, x, y, point.model, place, plane.point, plane.normal);
     move(place);
 
     VN_vectorMultiplyMatrix(&place, point.model->gmat, &place, 1);

@@ -25,6 +25,7 @@
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/model/point_edit.h"
+#include "editor/model/point_edit/picked_point.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
@@ -245,7 +246,8 @@ static void insertVertex(const Click &click)
     VN_Vector place = click.place;
     if (edge) { // a flat polygon stays flat
         const VN_Polygon &last = mesh->polygons[mesh->nbPolygons - 1];
-        place -= dot(place - mesh->vertices[last.nodes[0].vertex].position, last.normal) * last.normal;
+        place = vn_seenInPlane(click.view, click.event->x, click.event->y, click.model, place,
+                               mesh->vertices[last.nodes[0].vertex].position, last.normal);
     }
     if (isBetween || (count >= 3 && !edge)) // a closed mesh can only get points on its edges
         VN_addVrtToMesh(click.view, click.event->x, click.event->y, 0);

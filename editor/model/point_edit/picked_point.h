@@ -37,3 +37,8 @@ int vn_pickPoint(__VN_Grafport *view, int x, int y, int onlyTagged, vn_PickedPoi
 VN_Vector vn_pickedPosition(const vn_PickedPoint &point);                   // in the model's space
 void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &position); // handles move with their key
 int vn_pickedShownNumber(const vn_PickedPoint &point);                      // to display: a key counts once
+
+// The place in a polygon's plane that the user sees at a pixel of the view, in the model's space. If the plane is seen
+// from its edge, returns the one nearest to `place` instead
+VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *model, const VN_Vector &place,
+                         const VN_Vector &corner, const VN_Vector &normal);

@@ -18,11 +18,12 @@
 #include "core/system/vector_operators.h"
 
 // Returns whether saved keys have made the path, and nothing else needs it. Only its name tells: VN_pathNew calls it
-// "path", while drawn curves are called after their kind.
+// "path" with a number, while drawn curves are called after their kind, or as the user likes.
 static bool isMadeByKeys(__VN_Model *path, const VN_PathItem &item)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(path, nullptr);
-    if (!elem || !elem->listNode || !std::string_view(elem->listNode->name).starts_with("path"))
+    const std::string_view name = elem && elem->listNode ? elem->listNode->name : "";
+    if (!name.starts_with("path") || name.find_first_not_of("0123456789_", 4) != name.npos)
         return false;
     for (const VN_ARelation &relation : vn_relations(elem->backward))
         if (relation.chapter != item.chapter || relation.elem != item.index)

@@ -196,6 +196,16 @@ static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, Plac
     });
 }
 
+// Whether a smooth line turns to its other axis where this segment begins, as in Stroke::segment
+static bool turnsAtStart(const Places &places, size_t step, const Segment &segment)
+{
+    Segment earlier;
+    while (!isPoint(segment.from, segment.end) && places.before(step) && places.segment(step, earlier))
+        if (!earlier.goesOn || !isPoint(earlier.from, earlier.end))
+            return isSteep(earlier.from, earlier.end) != isSteep(segment.from, segment.end);
+    return false;
+}
+
 void drawStyled(Window &window, const Points &points, const int32_t *course, size_t length)
 {
     drawWaiting(window);
@@ -220,14 +230,10 @@ void drawStyled(Window &window, const Points &points, const int32_t *course, siz
             strokeRows(window, to.box, colour, [&](Segment &segment) {
                 while (number != numbers.end()) {
                     segment.phase = part.phases.empty() ? 0 : part.phases[*number];
-                    size_t step = part.from + *number++;
+                    const size_t step = part.from + *number++;
                     if (!places.segment(step, segment))
                         continue;
-                    // At corners as in Stroke::segment
-                    if (Segment earlier;
-                        isSmooth && segment.goesOn && places.before(step) && places.segment(step, earlier))
-                        segment.goesOn =
-                            isSteep(earlier.from, earlier.end) == isSteep(segment.from, segment.end);
+                    segment.goesOn = segment.goesOn && !(isSmooth && turnsAtStart(places, step, segment));
                     return true;
                 }
                 return false;

@@ -348,6 +348,21 @@ TEST_F(Constraints, NormalsTurnEvenlyAboveRidgesButNotBesideTheSurface)
     __VN_Model *hill =
         showMesh("hill", {{-4, 0, -5}, {0, 1, -5}, {4, 0, -5}, {-4, 0, 5}, {0, 1, 5}, {4, 0, 5}},
                  {{0, 3, 4, 1}, {1, 4, 5, 2}, {0, 2, 5, 3}});
+    __VN_Model *meadow = showMesh("meadow",
+                                  {{-4, 0, -5},
+                                   {0, 1, -5},
+                                   {4, 0, -5},
+                                   {-4, 0, 5},
+                                   {0, 1, 5},
+                                   {4, 0, 5},
+                                   {-9, -0.5f, -9},
+                                   {-9, -0.5f, 9},
+                                   {9, -0.5f, 9},
+                                   {9, -0.5f, -9}},
+                                  {{0, 3, 4, 1}, {1, 4, 5, 2}, {6, 7, 8, 9}});
+    __VN_Model *ball =
+        showMesh("ball", {{-4, 0, -5}, {0, 0, -5}, {3, -3, -5}, {-4, 0, 5}, {0, 0, 5}, {3, -3, 5}},
+                 {{0, 3, 4, 1}, {1, 4, 5, 2}});
     const std::vector<VN_Vector> kerb = {{-5, 0, -5},       {0, 0, -5},   {0, 0.12f, -5}, {0.03f, 0.15f, -5},
                                          {5, 0.15f, -5},    {-5, 0, 5},   {0, 0, 5},      {0, 0.12f, 5},
                                          {0.03f, 0.15f, 5}, {5, 0.15f, 5}};
@@ -360,6 +375,10 @@ TEST_F(Constraints, NormalsTurnEvenlyAboveRidgesButNotBesideTheSurface)
         VN_Vector place, normal;
     } cases[] = {{"above the ridge", hill, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
                  {"far above the ridge", hill, {3, 31, 0}, {0.0995037f, 0.995037f, 0}},
+                 {"above the ridge of a hill on a meadow", meadow, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
+                 {"just above that ridge", meadow, {0, 1.2f, 0}, {0, 1, 0}},
+                 {"above the meadow beside the hill", meadow, {-6, 3, 0}, {0, 1, 0}},
+                 {"above a ball with eight sides", ball, {0.382683f, 0.92388f, 0}, {0.382683f, 0.92388f, 0}},
                  {"behind the end of the ridge", hill, {0, 3, 8}, {}},
                  {"above a street, beside its bevelled kerb", street, {-0.2f, 0.5f, 0}, {0, 1, 0}},
                  {"beside a stage with a bevel", stage, {-1, 0.5f, 0}, {}},

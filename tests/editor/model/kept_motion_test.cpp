@@ -665,7 +665,7 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
 
     // A drawn path stays, and the model takes its new place on it.
     __VN_Model *road = VN_modelGetNode(VN_splineCopy(static_cast<VN_Spline *>(fly->path->definition)),
-                                       VN_MODELTYPE_SPLINE, "spline");
+                                       VN_MODELTYPE_SPLINE, "pathway");
     VN_graflistAddData(list, road, VN_GRAF_MODEL, 0);
     vn_itemFollowPath(car, VN_GRAF_MODEL, road, moments[0], moments[2], 1);
     std::vector<VN_Vector> raised = seen({car});

@@ -164,7 +164,7 @@ TEST_F(PointEdit, ANewCornerLiesInThePlaneOfItsPolygon)
     for (const VN_Vector &way : {VN_Vector{}, VN_Vector{4, 2, 0}}) {
         press(vn_insertPoint, {50.5f, 30.5f, 0}, way);
         const VN_Vector &corner = mesh->vertices[mesh->nbVertices - 1].position;
-        EXPECT_FLOAT_EQ(corner.y, corner.z);
+        EXPECT_TRUE(isAt(corner, 50.5f + way.x, 30.5f + way.y, 30.5f + way.y)) << "where the user clicked";
     }
     EXPECT_EQ(6, mesh->nbVertices);
 }
