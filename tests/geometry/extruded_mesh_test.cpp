@@ -201,6 +201,27 @@ TEST(ExtrudedMesh, ABevelTooWideForANeckLeavesTheCapsWhole)
     }
 }
 
+// The caps of such letters can also turn inside out without a crossing, and are dark then.
+TEST(ExtrudedMesh, CapsLookOutwardsWhereABevelIsWiderThanTheStroke)
+{
+    const Loop inside = {{0.5f, 0.5f, 0}, {0.5f, 3.5f, 0}, {3.5f, 3.5f, 0}, {3.5f, 0.5f, 0}};
+    const struct {
+        const char *letter;
+        vn_Profile profile;
+    } cases[] = {
+        {"O", profileOf({square, inside})},
+        {"L", profileOf({{{0, 0, 0}, {3, 0, 0}, {3, 0.5f, 0}, {0.5f, 0.5f, 0}, {0.5f, 4, 0}, {0, 4, 0}}})}};
+    for (const auto &[letter, profile] : cases)
+        for (const float radius : {0.3f, 0.6f, 2.0f})
+            for (const bool side : {false, true}) {
+                bool tooMany;
+                const MeshPtr mesh(
+                    vn_extrudeBevelled(profile, VN_EXTRUDE_Z, 1, 1, {radius, 3, true, side, true}, &tooMany));
+                expectClosed(mesh);
+                EXPECT_GT(mesh->polygons[mesh->nbPolygons - 1].normal.z, 0) << letter << radius << side;
+            }
+}
+
 TEST(ExtrudedMesh, ABevelledCubeHasTheStatedRings)
 {
     const Loop unit = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 1, 0}}; // with a double corner

@@ -322,6 +322,26 @@ TEST_F(Simulation, CoinsDontRestAtAnAngle)
     }
 }
 
+// Boxes that were exactly parallel fell through such a ground.
+TEST_F(Simulation, AWideGroundCarriesCoins)
+{
+    __VN_Model *ground = cube("ground", {20000, 4, 20000}, {0, -2, 0});
+    std::vector<__VN_Model *> coins;
+    for (const float turn : {5.0f, 17.0f, 27.0f}) {
+        coins.push_back(solid("coin", VN_MODELTYPE_MESH, VN_meshCylinder(0.2f, 1.2f, 24, 1, 1), {0, 3, 0}));
+        coins.back()->vrot = {sinf(turn), turn, 0.6f * cosf(2 * turn)};
+        VN_modelUpdateSonState(nullptr, coins.back(), 0);
+        stopBy(body(coins.back()), ground, VN_OBSTACLE_BOX);
+    }
+
+    simulate(60);
+    for (const int frame : {30, 45, 60}) {
+        at(frame);
+        for (const __VN_Model *coin : coins)
+            EXPECT_GT(coin->gtrs.y, 0.09f) << frame;
+    }
+}
+
 // The box of a cone on its side is at an angle, and so is a pillar that can't turn.
 TEST_F(Simulation, BodiesThatLeanRightlyStayAsTheyAre)
 {

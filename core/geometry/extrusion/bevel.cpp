@@ -152,22 +152,31 @@ struct Edge {
 
 static bool areCrossing(const std::vector<VN_Vector> &points, const Edge &a, const Edge &b)
 {
-    const auto parts = [&](const Edge &line, const Edge &other) { // whether the line runs between both ends
+    if (a.from == b.from || a.from == b.to || a.to == b.from || a.to == b.to)
+        return false;
+    // Whether the line runs between both ends. A line through a point crosses only one of the edges that meet there.
+    const auto parts = [&](const Edge &line, const Edge &other) {
         const VN_Vector &start = points[line.from], way = points[line.to] - start;
-        const float a = cross(way, points[other.from] - start).z, b = cross(way, points[other.to] - start).z;
-        return (a < 0 && b > 0) || (a > 0 && b < 0);
+        return (cross(way, points[other.from] - start).z < 0) != (cross(way, points[other.to] - start).z < 0);
     };
     return parts(a, b) && parts(b, a);
 }
 
-static std::vector<std::pair<Edge, Edge>> crossingsOf(const vn_Profile &profile)
+static std::vector<std::pair<Edge, Edge>> crossingsOf(const std::vector<VN_Vector> &points,
+                                                      std::vector<Edge> edges)
 {
-    const std::vector<VN_Vector> &points = profile.points;
-    const auto left = [&](const Edge &edge) { return std::min(points[edge.from].x, points[edge.to].x); };
-    const auto right = [&](const Edge &edge) { return std::max(points[edge.from].x, points[edge.to].x); };
-    std::vector<Edge> edges;
-    for (const vn_Profile::Loop &loop : profile.loops)
-        vn_eachEdge(loop, [&](int from, int to) { edges.push_back({from, to}); });
+    // Sorted along the longer side, so that few edges lie beside each other
+    const auto extent = [&](float VN_Vector::*axis) {
+        const auto [least, most] = std::ranges::minmax(points, {}, axis);
+        return most.*axis - least.*axis;
+    };
+    const auto along = extent(&VN_Vector::x) < extent(&VN_Vector::y) ? &VN_Vector::y : &VN_Vector::x;
+    const auto left = [&](const Edge &edge) {
+        return std::min(points[edge.from].*along, points[edge.to].*along);
+    };
+    const auto right = [&](const Edge &edge) {
+        return std::max(points[edge.from].*along, points[edge.to].*along);
+    };
     std::sort(edges.begin(), edges.end(), [&](const Edge &a, const Edge &b) {
         return std::strong_order(left(a), left(b)) < 0; // even if some are no numbers
     });
@@ -180,18 +189,32 @@ static std::vector<std::pair<Edge, Edge>> crossingsOf(const vn_Profile &profile)
     return crossings;
 }
 
-// Where the contour is narrower than both bevels, the border of the caps would cross itself, and leave dark creases. So
-// the bevels of such corners become narrower, until they only touch.
+// Where the contour is narrower than both bevels, the border of the caps would cross itself, and leave dark creases. In
+// a ring it would turn inside out without crossing itself, but the lines from the wall to the caps cross it then. So the
+// bevels of such corners become narrower, until they only touch.
 static void keepCapsWhole(BevelContours *contours)
 {
-    const BevelContours full = *contours;
-    std::vector<float> widths(full.corners.size(), 1);
-    const auto narrowed = [&](const VN_Vector &point, int corner, float part) {
-        const float width = part * widths[corner];
-        return width < 1 ? full.corners[corner] + width * (point - full.corners[corner]) : point;
-    };
+    std::vector<VN_Vector> &inset = contours->inset.points, &wall = contours->wall.points;
+    const int firstOfWall = int(inset.size());
+    std::vector<VN_Vector> full = inset;
+    std::vector<int> cornerOf = contours->cornerOf;
+    std::vector<Edge> edges;
+    full.insert(full.end(), wall.begin(), wall.end());
+    for (const vn_Profile::Loop &loop : contours->inset.loops)
+        vn_eachEdge(loop, [&](int from, int to) { edges.push_back({from, to}); });
+    for (const vn_Profile::Loop &loop : contours->wall.loops)
+        vn_eachEdge(loop, [&](int from, int to) { edges.push_back({firstOfWall + from, firstOfWall + to}); });
+    for (size_t i = 0; i < wall.size(); ++i) {
+        edges.push_back({firstOfWall + int(i), contours->insetOf[i]});
+        cornerOf.push_back(cornerOf[contours->insetOf[i]]);
+    }
+
+    std::vector<VN_Vector> points = full;
+    std::vector<float> widths(contours->corners.size(), 1);
     const auto place = [&](int point, float part) {
-        contours->inset.points[point] = narrowed(full.inset.points[point], full.cornerOf[point], part);
+        const VN_Vector &corner = contours->corners[cornerOf[point]];
+        const float width = part * widths[cornerOf[point]];
+        points[point] = width < 1 ? corner + width * (full[point] - corner) : full[point];
     };
 
     constexpr int mostTrials = 200, halvings = 12;
@@ -199,12 +222,12 @@ static void keepCapsWhole(BevelContours *contours)
     for (int trial = 0; trial < mostTrials && !isWhole; ++trial) {
         vn_leaveIfGivenUp();
         isWhole = true;
-        for (const auto &[a, b] : crossingsOf(contours->inset)) {
+        for (const auto &[a, b] : crossingsOf(points, edges)) {
             const std::array ends = {a.from, a.to, b.from, b.to};
             const auto areCrossingAt = [&](float part) {
                 for (const int point : ends)
                     place(point, part);
-                return areCrossing(contours->inset.points, a, b);
+                return areCrossing(points, a, b);
             };
             if (!areCrossingAt(1) || areCrossingAt(0)) // there is room by now, or the contour crosses itself
                 continue;
@@ -212,15 +235,15 @@ static void keepCapsWhole(BevelContours *contours)
             float low = 0, high = 1;
             for (int i = 0; i < halvings; ++i)
                 (areCrossingAt((low + high) / 2) ? high : low) = (low + high) / 2;
-            for (const int corner : std::set{full.cornerOf[a.from], full.cornerOf[a.to],
-                                             full.cornerOf[b.from], full.cornerOf[b.to]})
+            for (const int corner :
+                 std::set{cornerOf[a.from], cornerOf[a.to], cornerOf[b.from], cornerOf[b.to]})
                 widths[corner] *= low;
         }
-        for (size_t i = 0; i < full.cornerOf.size(); ++i)
+        for (size_t i = 0; i < points.size(); ++i)
             place(int(i), 1);
     }
-    for (size_t i = 0; i < full.insetOf.size(); ++i)
-        contours->wall.points[i] = narrowed(full.wall.points[i], full.cornerOf[full.insetOf[i]], 1);
+    std::copy(points.begin(), points.begin() + firstOfWall, inset.begin());
+    std::copy(points.begin() + firstOfWall, points.end(), wall.begin());
 }
 
 // Returns false if the outer contour has fewer than three different points

@@ -102,6 +102,11 @@ static void layFlat(vn_Body &body, const __VN_Model *chain)
                 tilt = dot(side, normal) < 0 ? -across : across;
         }
 
+        // The contact of boxes that are nearly parallel comes from a boolean operation, which may miss a wide ground.
+        constexpr double nearlyParallel = 0.006;
+        if (record.obstacleKind == VN_OBSTACLE_BOX && length(tilt) < nearlyParallel)
+            return;
+
         VN_Dvector lowest = vn_pointOf(body, toDouble(record.points[0]));
         for (int i = 1; i < record.nbPoints; ++i) {
             const VN_Dvector point = vn_pointOf(body, toDouble(record.points[i]));

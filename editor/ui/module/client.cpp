@@ -148,6 +148,9 @@ void vn_enterMode(int mode)
 
 bool vn_rightButtonEndsMode()
 {
+    if (VN_activeCanvas &&
+        VN_activeCanvas->transformOn) // the button transforms the selection, and the mode waits
+        return false;
     const VN_ModuleMode *mode = running ? findMode(*running, *running->mode) : nullptr;
     return mode && mode->end;
 }

@@ -243,13 +243,18 @@ TEST_F(Modules, LeaveAModeWithTheRightButton)
     VN_clientActivate(VN_MODULE_MOTION, 0); // the module is activated first
     run();
     EXPECT_STREQ(VN_currentRightmouse, "End Mode");
-    for (const bool hasStoppedWork : {true, false}) { // while the last click was still being handled
+    const struct {
+        bool hasStoppedWork, transforms, counts;
+    } cases[] = {{true, false, false}, {false, true, false}, {false, false, true}};
+    for (const auto &[hasStoppedWork, transforms, counts] :
+         cases) { // while the last click was still being handled
+        VN_activeCanvas->transformOn = transforms;
         for (const int button : {LEFTMOUSE, RIGHTMOUSE})
             for (const auto &[device, value] : {std::pair(button, 1), {MOUSEX, 700}, {MOUSEY, 500}})
                 qenter(device, value);
         EXPECT_TRUE(!hasStoppedWork || vn_wasPressed(RIGHTMOUSE));
         const VN_Event *next = VN_getEvent();
-        EXPECT_EQ(!hasStoppedWork, next && next->device == RIGHTMOUSE);
+        EXPECT_EQ(counts, next && next->device == RIGHTMOUSE) << hasStoppedWork << transforms;
     }
 
     vn_pushQE(VN_EVENT_VIEW, 0, RIGHTMOUSE, 0, 0, &view); // the button is already up again
