@@ -232,7 +232,9 @@ static const char *faultOfCopy(const Animated &to, const Animated &from, const C
 void vn_copyCurves(VN_Event *event, int menu, int choice)
 {
     const Curves curves(menu, choice);
-    const Animated from = animatedOf(vn_pickForSelected(static_cast<__VN_Grafport *>(event->data)), curves);
+    const auto hasThem = [&](const __VN_GrafNode *node) { return curves.areOf(*node); };
+    const Animated from =
+        animatedOf(vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), hasThem), curves);
     if (!from.elem)
         return;
 
@@ -274,7 +276,10 @@ void vn_copyExpressions(VN_Event *event)
     const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
     if (nodes.empty())
         return VN_displayStatusError("An item must be selected.");
-    __VN_GrafNode *picked = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data));
+    const auto isAlike = [&](const __VN_GrafNode *node) {
+        return vn_kindOfNode(node->type) == vn_kindOfNode(nodes[0]->type);
+    };
+    __VN_GrafNode *picked = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), isAlike);
     int chapter, index;
     __VN_Elem *from = picked ? VN_elemdictFindElemFromGrafNode(picked, &chapter, &index) : nullptr;
     if (!from)

@@ -13,7 +13,7 @@ struct VN_Camera;
 // Finds what is under the pointer. Nodes and their parts are drawn again into the few pixels around it; points are
 // found by their distance from it.
 
-// ---- Nodes. In views of the scene, the interests of cameras and spots come last
+// ---- Nodes. In views of the scene, the interests of cameras and spots come last, also after a model around them
 
 __VN_GrafNode *VN_gLSelect(__VN_Grafport *view); // null: nothing hit
 __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected);
@@ -34,7 +34,8 @@ __VN_GrafNode *vn_pickCurve(__VN_Grafport *view, bool orFace = false);
 // Clicks on one spot take turns among the nodes there. This ends the turn: the next click takes the nearest node again.
 void vn_pickAnew();
 
-// Lets the user drag a rectangle, and selects the nodes in it. A click selects one node.
+// Lets the user drag a rectangle, and selects the nodes in it. A click selects one node, which can also be a model that
+// was clicked in its middle.
 void VN_autoGlSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper);
 void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper);
 

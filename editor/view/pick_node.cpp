@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <array>
 #include <functional>
+#include <iterator>
+#include <optional>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -251,19 +253,16 @@ static std::vector<__VN_GrafNode *> nodesMeant(__VN_Grafport *view, const std::v
     return found;
 }
 
-// Returns the sides of a node's drawing in pixels, the longer one first, and its lower left corner. INT_MAX: it reaches
-// behind the eye or far out of the view.
-static std::array<int, 4> boxInView(__VN_Grafport *view, __VN_GrafNode *node)
+// Returns the pixels that a node's drawing covers. Nothing: it reaches behind the eye or far out of the view.
+static std::optional<gl::Box> boxInView(__VN_Grafport *view, __VN_GrafNode *node)
 {
     const gl::Extent extent;
     const VN_SelectState selected = std::exchange(node->selected, VN_SELECTED_NOT); // marks of points would count
+    VN_pickingMode = 1;
     vn_drawGrafnode(view, node, node, 0);
+    VN_pickingMode = 0;
     node->selected = selected;
-    if (!extent.isKnown)
-        return {INT_MAX, INT_MAX, INT_MAX, INT_MAX};
-    const gl::Box &box = extent.box;
-    const auto [shorter, longer] = std::minmax({box.right - box.left, box.top - box.bottom});
-    return {longer, shorter, box.left, box.bottom};
+    return extent.isKnown ? std::optional(extent.box) : std::nullopt;
 }
 
 // Where lines of several objects cross, the smallest one comes first, since larger ones have more lines elsewhere. Of
@@ -274,12 +273,62 @@ static void putSmallestFirst(__VN_Grafport *view, std::vector<__VN_GrafNode *> &
     if (nodes.size() < 2 || !vn_showsScene(view))
         return;
     const PartOfView whole(view, view->viewport);
-    std::unordered_map<const __VN_GrafNode *, std::array<int, 4>> boxes;
-    VN_pickingMode = 1;
-    for (__VN_GrafNode *node : nodes)
-        boxes[node] = boxInView(view, node);
-    VN_pickingMode = 0;
-    std::ranges::stable_sort(nodes, {}, [&](const __VN_GrafNode *node) { return boxes[node]; });
+    // The sides, the longer one first, and the lower left corner
+    std::unordered_map<const __VN_GrafNode *, std::array<int, 4>> places;
+    for (__VN_GrafNode *node : nodes) {
+        places[node].fill(INT_MAX);
+        if (const std::optional<gl::Box> box = boxInView(view, node)) {
+            const auto [shorter, longer] = std::minmax({box->width(), box->height()});
+            places[node] = {longer, shorter, box->left, box->bottom};
+        }
+    }
+    std::ranges::stable_sort(nodes, {}, [&](const __VN_GrafNode *node) { return places[node]; });
+}
+
+// Returns whether a model is the floor or the room of others: it fills most of the view, and they are seen in it.
+static bool holdsOthers(__VN_Grafport *view, const __VN_GrafNode *node, const gl::Box &box)
+{
+    const VN_Irect &all = view->viewport;
+    if (3 * box.width() < 2 * (all.xmax - all.xmin) && 3 * box.height() < 2 * (all.ymax - all.ymin))
+        return false;
+    const __VN_Model *root = VN_modelRoot(vn_grafnodeModel(node));
+    return std::ranges::any_of(candidates(vn_viewGrafList(view), any), [&](__VN_GrafNode *other) {
+        __VN_Model *model = other->display != VN_SHOW_HIDDEN ? vn_grafnodeModel(other) : nullptr;
+        if (!model || VN_modelRoot(model) == root)
+            return false;
+        const std::optional<gl::Box> part = boxInView(view, other);
+        return part && !part->empty() && part->width() < box.width() &&
+               box.holds((part->left + part->right) / 2, (part->bottom + part->top) / 2);
+    });
+}
+
+// Users click a model in its middle, where it may have no lines, but an interest. Returns the smallest model with lines
+// on all four sides of the pointer, or null. onlyMiddle: the pointer must be in its middle
+static __VN_GrafNode *modelAround(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes,
+                                  const vn_NodeTest &canUse, int x, int y, bool onlyMiddle)
+{
+    if (!vn_showsScene(view))
+        return nullptr;
+    const VN_Irect &all = view->viewport;
+    std::vector<__VN_GrafNode *> found;
+    std::ranges::copy_if(nodes, std::back_inserter(found), vn_grafnodeModel);
+    for (const VN_Irect &side :
+         {VN_Irect{all.xmin, x, y, y}, {x, all.xmax, y, y}, {x, x, all.ymin, y}, {x, x, y, all.ymax}})
+        found = nodesWithin(view, found, side);
+    if (found.empty())
+        return nullptr;
+
+    putSmallestFirst(view, found);
+    __VN_GrafNode *node = found.front();
+    if (canUse && !(canUse(node) && isUnselected(node)))
+        return nullptr;
+    const PartOfView whole(view, all);
+    const std::optional<gl::Box> box = boxInView(view, node);
+    if (!box || holdsOthers(view, node, *box))
+        return nullptr;
+    const bool isMiddle = 4 * std::abs(2 * x - box->left - box->right) <= box->width() &&
+                          4 * std::abs(2 * y - box->bottom - box->top) <= box->height();
+    return isMiddle || !onlyMiddle ? node : nullptr;
 }
 
 static struct {
@@ -330,6 +379,9 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, const vn_NodeTest &fits, const
             break;
         }
     }
+    if (!found.empty() && std::ranges::none_of(found, isNoInterest))
+        if (__VN_GrafNode *model = modelAround(view, nodes, canUse, x, y, false))
+            return model;
     putSmallestFirst(view, found);
     if (!found.empty())
         return takeInTurn(view, found, x, y);
@@ -413,6 +465,8 @@ static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several
     VN_screenRectangleGet(view, &area.xmin, &area.xmax, &area.ymin, &area.ymax);
     if (isClick(area)) {
         __VN_GrafNode *node = clickedNode(view, any, {}, area.xmin, area.ymin);
+        if (!node) // for other commands a miss stays a miss: they may change or delete the model
+            node = modelAround(view, candidates(vn_viewGrafList(view), any), {}, area.xmin, area.ymin, true);
         return node ? std::vector{node} : std::vector<__VN_GrafNode *>();
     }
     if (area.xmin == area.xmax)

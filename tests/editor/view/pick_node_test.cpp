@@ -174,6 +174,58 @@ TEST_F(NodePick, AModelComesBeforeAnInterestInItsMiddle)
     }
 }
 
+// A square has no lines where users click first: in its middle, where the interest of a camera may be.
+TEST_F(NodePick, AModelIsAlsoClickedInItsMiddle)
+{
+    VN_Camera filming = {};
+    filming.interest = {100, 100, 0};
+    __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, 0);
+    const auto square = [&](float x, float y, float size) {
+        __VN_GrafNode *node = at(x, y);
+        VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(size));
+        return node;
+    };
+    __VN_GrafNode *small = square(100, 100, 40), *outer = square(100, 100, 80), *room = square(100, 100, 160),
+                  *aside = square(150, 150, 20);
+
+    enum Shown { SMALL = 1, OUTER = 2, ROOM = 4, ASIDE = 8 };
+    const struct {
+        const char *what;
+        int shown;
+        int x, y;
+        __VN_GrafNode *selected, *taken; // by a command
+    } cases[] = {
+        {"not the interest", OUTER, 100, 100, outer, outer},
+        {"again, to unselect it", OUTER, 100, 100, nullptr, outer},
+        {"beside the interest", OUTER, 108, 92, outer, nullptr},
+        {"neither lines nor the middle", OUTER, 120, 120, outer, nullptr}, // as before
+        {"the innermost", SMALL | OUTER | ROOM, 100, 100, small, small},
+        {"a large one", ROOM, 100, 100, room, room},
+        {"but no room of others: the interest", ROOM | ASIDE, 100, 100, interest, interest},
+        {"nor among them", ROOM | ASIDE, 108, 92, interest, nullptr},
+        {"others in their room", OUTER | ROOM | ASIDE, 100, 100, outer, outer},
+        {"the interest alone", ASIDE, 100, 100, interest, interest},
+    };
+    for (const auto &[what, shown, x, y, selected, taken] : cases) {
+        for (const auto &[node, bit] : {std::pair(small, SMALL), {outer, OUTER}, {room, ROOM}, {aside, ASIDE}})
+            node->display = shown & bit ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
+        ++VN_timeClk;
+        pickIn(x, y, x, y, VN_SELECT_NODE, VN_SELECT_TOGGLE);
+        EXPECT_EQ(list->lastSelected, selected) << what;
+        EXPECT_EQ(pickAt(float(x), float(y)), taken) << what;
+    }
+
+    outer->display = VN_SHOW_VISIBLE;
+    VN_graflistUnselectAll(list);
+    outer->selected = VN_SELECTED_NODE;
+    pointAt(100, 100);
+    EXPECT_EQ(vn_pickForSelected(&view), interest) << "the selected model can follow it";
+    std::swap(outer->selected, interest->selected);
+    EXPECT_EQ(vn_pickForSelected(&view), outer) << "and the selected interest the model";
+    camera.fov = 50; // the lines are outside the view
+    EXPECT_EQ(pickAt(100, 100), interest);
+}
+
 TEST_F(NodePick, CommandsTakeWhatTheyCanUse)
 {
     __VN_GrafNode *selected = at(100, 100), *other = at(101, 100), *curve = at(100, 104);
