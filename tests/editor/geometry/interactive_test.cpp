@@ -985,7 +985,7 @@ TEST_F(TrimCommands, ALiveTrimFollowsTheCurvesOfItsSourceAtOnce)
     nodeOf(sheet)->display = VN_SHOW_VISIBLE;
     VN_selectGrafnode(list, nodeOf(sheet), VN_SELECT_NODE);
 
-    trimBy(addWindow(-2, 0), {{OK}}, surfaceOpProject);
+    trimBy(addWindow(-2, 0), {{ALONG_Y}, {OK}}, surfaceOpProject);
     EXPECT_EQ(surfaceOf(sheet).noProjs, 1);
     EXPECT_EQ(surfaceOf(follower).noProjs, 1);
     takeOff(surfaceOpProject,
