@@ -4,6 +4,8 @@
 #include "core/anim/element_anim.h"
 
 #include <algorithm>
+#include <cmath>
+#include <tuple>
 #include <unordered_set>
 #include <vector>
 
@@ -173,12 +175,13 @@ struct Stretch {
             vn_fcurveOffsetAndScale(curve, from, pivot, to, offset, scale);
             return false;
         });
-        if (!(scale > 0)) // it can't run backwards
-            return;
-        wave->frame_start = VN_secToFrame(vn_timeOffsetAndScale(first, from, pivot, to, offset, scale));
-        wave->frame_end = VN_secToFrame(vn_timeOffsetAndScale(last, from, pivot, to, offset, scale));
+        // A negative scale turns its keys around. The wave itself can't run backwards.
+        const auto moved = [=, this](float time) {
+            return VN_secToFrame(vn_timeOffsetAndScale(time, from, pivot, to, offset, scale));
+        };
+        std::tie(wave->frame_start, wave->frame_end) = std::minmax({moved(first), moved(last)});
         if (isScaled)
-            vn_waveSlowDown(wave, scale);
+            vn_waveSlowDown(wave, std::fabs(scale));
     }
 
     void apply(__VN_Elem *elem, int chapter, int index)

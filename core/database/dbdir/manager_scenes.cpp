@@ -169,13 +169,6 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, Descript
         return {};
     }
 
-    enum { COPY, COPY_ALL, LEAVE };
-    const int answer = !VN_dbtStandalone ? VN_dbMRequest2(VN_DBM_ASK_TAKE_PICTURES, count, 0, 0)
-                       : op.pictures     ? COPY_ALL
-                                         : LEAVE;
-    if (answer == LEAVE)
-        return {};
-
     // The description still has the former paths if the database was moved.
     for (VN_DbListNode *node : pictures) {
         __VN_LclMap texture = {};
@@ -184,6 +177,14 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, Descript
         vn_texture2DUseOwnDatabase(op.src, &description.dict, &texture);
         std::swap(texture.picName, node->subdir);
     }
+
+    enum { COPY, COPY_ALL, LEAVE };
+    const int answer = !VN_dbtStandalone ? VN_dbMRequest2(VN_DBM_ASK_TAKE_PICTURES, count, 0, 0)
+                       : op.pictures     ? COPY_ALL
+                                         : LEAVE;
+    if (answer == LEAVE)
+        return {};
+
     const std::string directory = enterChapter(op.dst, list);
     *copies = PictureCopies(directory);
     std::erase_if(pictures, [&](const VN_DbListNode *node) {
@@ -346,15 +347,16 @@ static void showCopy(const Operation &op, PictureCopies &pictures, const std::st
     __VN_LclMap *texture = VN_elemdictReadTexture2D(base.c_str());
     if (!texture)
         return;
+    const std::string former = texture->picName ? texture->picName : "";
     vn_texture2DUseOwnDatabase(op.src, op.dstDict, texture);
     const std::string copy = !texture->picName ? ""
                              : texture->anim == VN_T2D_SCRIPT
                                  ? pictures.copyList(texture->picName)
                                  : pictures.nameOf(texture->picName, texture->anim == VN_T2D_NUMBERED);
-    if (!copy.empty()) {
+    if (!copy.empty())
         VN_strSet(&texture->picName, copy.c_str());
+    if (texture->picName && former != texture->picName)
         VN_elemdictWriteTexture2D(base.c_str(), texture);
-    }
     VN_txt2dDispose(nullptr, &texture);
 }
 

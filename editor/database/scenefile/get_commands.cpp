@@ -90,10 +90,10 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
         VN_pDbiout = VN_pDbiin;            // save it where it came from, not where the last scene went
     if (!loaded && troubles.texts.empty()) // otherwise the user has seen the reason
         VN_displayStatusError("The scene can't be loaded");
-    if (loaded && isScene && isOpen) {
+    if (loaded && isScene && !selectedBefore.empty())
         selectOnlyLoaded(selectedBefore);
+    if (loaded && isScene && isOpen)
         VN_displayStatusMessage("The scene was added to the one that was open");
-    }
     if (!loaded || isScene || models.empty())
         return;
     std::vector<__VN_GrafNode *> nodes;

@@ -169,7 +169,7 @@ void DeleteDialog::run(int chosen)
     }
     VN_dialogClose(dialog);
     if (item == OK)
-        VN_sceneRefresh(); // other models may follow the changed surface
+        VN_updateGeometryRelation(); // other models may follow the changed surface
     vn_refreshSelected();
 }
 

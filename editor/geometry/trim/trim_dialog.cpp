@@ -457,7 +457,7 @@ void TrimDialog::run()
     dialog = nullptr;
     running = nullptr;
     if (item == OK)
-        VN_sceneRefresh(); // other models may follow the changed surface
+        VN_updateGeometryRelation(); // other models may follow the changed surface
     vn_refreshAll();
 }
 

@@ -528,6 +528,15 @@ TEST_F(MotionCommands, TimingMovesWavesWithTheKeys)
         VN_historyUndoRedo(0);
         EXPECT_NEAR(height, heightAt(before, wave), 1e-4f) << "undone";
     }
+
+    const wave_list_struct *turned = waves.emplace_back(addWave(pond, 10, 50));
+    timing(true, {DialogUser::typed(OFFSET, "101"),
+                  DialogUser::typed(SCALE, "-1"),
+                  DialogUser::typed(PIVOT, "0"),
+                  DialogUser::typed(FIRST, "0"),
+                  {OK}});
+    EXPECT_EQ(51, turned->frame_start) << "at the frames where its height isn't 0";
+    EXPECT_EQ(91, turned->frame_end);
     VN_historyDispose();
     for (wave_list_struct *wave : waves)
         VN_waveDispose(&wave);

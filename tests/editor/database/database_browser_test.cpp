@@ -479,7 +479,7 @@ TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
         VN_txt2dDispose(nullptr, &saved);
         return picture.starts_with(folder.string()) ? picture.substr(folder.string().size() + 1) : picture;
     };
-    enum Answer { COPY_PICTURES, YES = 0, COPY_ALL, SAVE = 1, CANCEL_ALL = 3 };
+    enum Answer { COPY_PICTURES, YES = 0, COPY_ALL, SAVE = 1, LEAVE_PICTURES, CANCEL_ALL };
     copy({COPY_PICTURES, YES, CANCEL_ALL});
     EXPECT_EQ("another", read("two/PICTURES/wall.pic"));
     EXPECT_FALSE(exists("two/SCENES/room.1-0.dsc"));
@@ -499,6 +499,11 @@ TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
 
     copy({COPY_PICTURES, YES, SAVE, SAVE, SAVE});
     EXPECT_EQ("wall", read("two/PICTURES/wall.pic"));
+
+    std::filesystem::remove_all(folder / "two/TEXTURES2D");
+    std::filesystem::create_directory(folder / "two/TEXTURES2D");
+    copy({LEAVE_PICTURES, SAVE});
+    EXPECT_EQ("one/PICTURES/sill", shown("two/TEXTURES2D/sill.1-0"));
 }
 
 // A row stands for one file or for all frames of a sequence, and not for files with similar names.

@@ -79,6 +79,11 @@ TEST_F(GetCommands, SelectWhatWasSelectedInTheLoadedScene)
         EXPECT_STREQ(selected, VN_selectedString(nullptr));
         EXPECT_EQ(0, list->multiSelect);
     }
+
+    clearScene(); // a scene without models
+    VN_selectGrafnode(list, VN_findGlData(list, VN_newLight(VN_LIGHT_POINT), VN_GRAF_ANY), VN_SELECT_NODE);
+    get(chapter(VN_CHAP_SCENES), {{ROWS, 2}, {OK}});
+    EXPECT_STREQ(": works-wheel1", VN_selectedString(nullptr));
 }
 
 // Escape is pressed while the models are read.

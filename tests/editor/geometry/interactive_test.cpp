@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <span>
 
+#include "core/anim/fcurve_types.h"
 #include "core/construction/boolean_relation.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/live_trim.h"
@@ -985,11 +986,18 @@ TEST_F(TrimCommands, ALiveTrimFollowsTheCurvesOfItsSourceAtOnce)
     nodeOf(sheet)->display = VN_SHOW_VISIBLE;
     VN_selectGrafnode(list, nodeOf(sheet), VN_SELECT_NODE);
 
-    trimBy(addWindow(-2, 0), {{OK}}, surfaceOpProject);
+    __VN_Model *posed = addWindow(8, 8);
+    fcurve *keys = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
+    VN_fcurveAddKey(keys, VN_fkeyCreate(0, 5, 0, 0, VN_INTERP_LINEAR));
+    VN_edFcvAdd(keys, elemOf(posed), VN_cid.id[VN_CHAP_MODELS], elemOf(posed)->index);
+    posed->trans.x = 3;
+
+    trimBy(addWindow(-2, 0), {{ALONG_Y}, {OK}}, surfaceOpProject);
     EXPECT_EQ(surfaceOf(sheet).noProjs, 1);
     EXPECT_EQ(surfaceOf(follower).noProjs, 1);
     takeOff(surfaceOpProject,
             {{delete_trim_curves::LIST, 0}, {delete_trim_curves::DELETE}, {delete_trim_curves::OK}});
     EXPECT_EQ(surfaceOf(sheet).noProjs, 0);
     EXPECT_EQ(surfaceOf(follower).noProjs, 0);
+    EXPECT_EQ(posed->trans.x, 3) << "a pose without a key stays";
 }
