@@ -22,7 +22,7 @@ struct light {
     char name[30];         // = "default"
     int16_t type;          // VN_LightType
     VN_RGBA colour;        // = 1 1 1 0
-    VN_Vector position;    // the default depends on the kind; kinds 3, 4: direction that the light comes from
+    VN_Vector position;    // the default depends on the kind; if vn_lightIsFar: direction that the light comes from
     VN_Vector renPosition; // frame
     VN_Vector direction;   // frame; unit, towards the light
     VN_Vector interest;
@@ -32,7 +32,7 @@ struct light {
     float innerCos, outerCos, cosSpan;            // frame
     float start, end;                             // = 10000; start 10000 = no fall-off
     int32_t falloffOn;                            // frame
-    int16_t shadowType;                           // = 1
+    int16_t shadowType;                           // = VN_SHADOW_NONE
     float umbra;                                  // = .75; light left in shadow
     float depthMatrix[4][4], mapProjection[4][4]; // frame
     float **map;                                  // frame, in the arena
@@ -53,13 +53,13 @@ struct light {
     int32_t include; // = 1; 0 = all but those of the list
     int32_t selectiveCount;
     int32_t *selectiveList;             // owned, by the index of the model's element
-    VN_SunData *sun;                    // owned, kind 4
+    VN_SunData *sun;                    // owned; of VN_LIGHT_SUN only
     int32_t elemIndex;                  // = -1
     int32_t dirty;                      // = 1; GL definition stale
     int32_t visible;                    // = 1
     __VN_UDF *shader;                   // owned
-    int16_t area;                       // kinds 1 and 2 only
-    int32_t areaType;                   // = 3
+    int16_t area;                       // only if vn_lightHasPlace
+    int32_t areaType;                   // = VN_AREA_NOT_CHOSEN
     int32_t areaSamplesU, areaSamplesV; // = 3
     float areaShape[12];                // rectangle 4 corners; sphere radius; disk axis vector and radius
     int16_t areaRelative;               // spot: the area moves and turns with the light
@@ -95,7 +95,7 @@ extern light VN_defaultLight;
 
 light *VN_lightAllocate(int kind);               // new, not in the scene; null out of memory
 light *VN_newLight(int kind);                    // new, with graph node and element; null out of memory
-void vn_lightInitialize(light *light, int kind); // sets the defaults; kind 4 also allocates `sun`
+void vn_lightInitialize(light *light, int kind); // sets the defaults; a VN_LIGHT_SUN also gets `sun`
 void vn_initSunDefault(light *light);            // sets the defaults of `sun`, which is allocated if null
 
 // Returns a new light that isn't in the scene, without shader and selective list: call VN_copyLightShader once it has
@@ -105,7 +105,7 @@ light *VN_lightCopy(light *source);
 // Gives the light a registered copy of the shader. The old shader isn't freed; a null shader changes nothing
 void VN_copyLightShader(light *light, __VN_UDF *shader);
 void VN_lightDispose(light *light);            // frees the light and all that it owns
-VN_GrafType VN_lightGetGrafType(light *light); // 8, 6, 19, 20 for kinds 1 to 4, else 6
+VN_GrafType VN_lightGetGrafType(light *light); // of the light's node
 
 // A point 20 units from the origin towards the sun; (1, 1, 1) without `sun`
 void VN_lightSunGetPosition(light *light, VN_Vector *position);
@@ -116,7 +116,7 @@ int VN_lightValidateAreaType(light *light);     // after `areaType`
 int VN_lightValidateAreaRotation(light *light); // after `areaRotation`: matrix and outline
 int VN_lightValidateAreaScaling(light *light);  // after `areaScaling`
 int VN_validLightAreaType(light *light, int type);     // a rectangle, sphere or disk
-int VN_validLightShadowType(light *light, int type);   // 3 and 4 only for spots
+int VN_validLightShadowType(light *light, int type);   // maps only for spots
 int VN_validLightMapRes(light *light, int resolution); // at least 1
 int VN_validLightFilterStep(light *light, int step);   // at least 1
 

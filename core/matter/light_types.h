@@ -2,7 +2,8 @@
 
 #include <stdint.h>
 
-// The graph types are 8, 6 with interest 7, 19 and 20; any other kind has 6
+// Their nodes are VN_GRAF_POINT, VN_GRAF_SPOT with a VN_GRAF_SPOT_INTEREST, VN_GRAF_INFINITE and VN_GRAF_SUN; any other
+// kind has VN_GRAF_SPOT
 enum VN_LightType : int32_t { VN_LIGHT_POINT = 1, VN_LIGHT_SPOT, VN_LIGHT_INFINITE, VN_LIGHT_SUN };
 
 // Shadow maps are for spots only

@@ -24,7 +24,7 @@
 //
 // exceptions.txt lists which commands may break a promise, and why. Environment variables:
 //
-//     WALK=all                 each command with each object, which takes long
+//     WALK=all                 each command with each object, which takes long; lists exceptions that excused nothing
 //     WALK="Surface, Skin"     only this command, with all broken promises, also those in exceptions.txt
 //     WALK_WITH=crate,a+b      only these selections
 //     WALK_TRIAL="crate, ..."  only this trial, named as in failures, and those that lead to it
@@ -1095,46 +1095,83 @@ struct Walk : testing::Test {
     static inline std::set<std::pair<int, int>> known;
 };
 
-// Promises are named by the first word of a line, up to the colon.
-struct Exceptions {
+static std::string sceneName()
+{
+    const char *scene = getenv("WALK_SCENE");
+    return scene ? scene : "plain";
+}
+
+// Commands that may break a promise; the head of exceptions.txt explains its rows
+class Exceptions
+{
+  public:
     explicit Exceptions(const fs::path &project)
     {
         std::ifstream file(project / "tests/walk/exceptions.txt");
-        std::string line;
+        std::string needing = "plain", line, more;
         while (getline(file, line)) {
+            while (line.ends_with(";") && getline(file >> std::ws, more))
+                line += " " + more;
             const size_t bar = line.find(" | "), second = line.find(" | ", bar + 3);
-            if (!line.starts_with("#") && second != line.npos)
-                rows.insert({line.substr(0, bar), line.substr(bar + 3, second - bar - 3)});
+            if (line.starts_with("["))
+                needing = line.substr(1, line.find(']') - 1);
+            if (line.starts_with("#") || second == line.npos)
+                continue;
+            const std::string promises = line.substr(bar + 3, second - bar - 3);
+            std::string names = line.substr(0, bar), selected;
+            if (const size_t bracket = names.rfind(" ("); names.ends_with(")") && bracket != names.npos) {
+                selected = names.substr(bracket + 2, names.size() - bracket - 3);
+                names.resize(bracket);
+            }
+            std::istringstream commands(names);
+            for (std::string command; getline(commands >> std::ws, command, ';');)
+                all.push_back({command, selected, promises, needing});
         }
     }
     // selected: the selection with which the promise was broken; empty: any
     bool has(const std::string &command, const std::string &promise, const std::string &selected = "") const
     {
-        const auto isIn = [](const std::string &list, const std::string &word) {
-            return (", " + list + ",").find(", " + word + ",") != list.npos;
-        };
-        for (const auto &[names, which] : rows) {
-            const size_t bracket = names.ends_with(")") ? names.rfind(" (") : names.npos;
-            if (bracket != names.npos &&
-                !isIn(names.substr(bracket + 2, names.size() - bracket - 3), selected))
-                continue;
-            const std::string whose = names.substr(0, bracket);
-            const bool isGroup = whose.ends_with("*");
-            if ((isGroup ? command.starts_with(whose.substr(0, whose.size() - 1)) : whose == command) &&
-                (which == "all" || isIn(which, promise)))
-                return true;
-        }
-        return false;
+        bool isAny = false;
+        for (const One &each : all)
+            if (isIn(each.promises, promise) && (each.selected.empty() || isIn(each.selected, selected)) &&
+                (each.command.ends_with("*")
+                     ? command.starts_with(each.command.substr(0, each.command.size() - 1))
+                     : command == each.command))
+                isAny = each.isUsed = true;
+        return isAny;
     }
-    std::set<std::pair<std::string, std::string>> rows;
+    // Returns the exceptions that this scene should need, but that have excused nothing.
+    std::string unused() const
+    {
+        std::string text;
+        for (const One &each : all) {
+            const bool isForRows =
+                each.promises == "ROWS" || each.command.starts_with("Row "); // another test
+            if (!each.isUsed && !isForRows && each.needing == sceneName())
+                text += "\n    " + each.command + (each.selected.empty() ? "" : " (" + each.selected + ")") +
+                        " | " + each.promises;
+        }
+        return text;
+    }
+
+  private:
+    struct One {
+        std::string command, selected, promises, needing; // needing: the scene that needs it
+        mutable bool isUsed = false;
+    };
+    static bool isIn(const std::string &list, const std::string &word)
+    {
+        return (", " + list + ",").find(", " + word + ",") != list.npos;
+    }
+
+    std::vector<One> all;
 };
 
 // Returns the name used in exceptions.txt for a command, or a row, that breaks a promise in only one of the scenes:
 // "Constrain, Symmetry, tied".
 static std::string inItsScene(const std::string &name)
 {
-    const char *scene = getenv("WALK_SCENE");
-    return name + ", " + (scene ? scene : "plain");
+    return name + ", " + sceneName();
 }
 
 // Commands that needn't keep one of these aren't used in rows.
@@ -1593,30 +1630,22 @@ TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
     EXPECT_GT(checked, 15);
 }
 
-TEST_F(Walk, FindsNoBrokenPromise)
+// Runs the trials of all commands, or of `one` alone. isThorough: with each object
+void tryCommands(Trials &trials, const Exceptions &exceptions, const std::string &one, bool isThorough)
 {
-    nice(10); // gives way to window tests, which wait for answers
-    const char *wanted = getenv("WALK");
-    const bool all = wanted && strcmp(wanted, "all") == 0;
-    const std::string one = wanted && !all ? wanted : "";
-    const Exceptions exceptions(project);
-    for (const int frame : {otherFrame, VN_frameCurrent})
-        unchangedPicture[frame] = toldByChild([=](std::ostream &picture) { picture << pictureAt(frame); });
-    Trials trials(home, all || !one.empty());
     size_t number = 0;
     int module = -1;
     const char *part = getenv("WALK_PART");
     const size_t parts = part && strchr(part, '/') ? size_t(std::max(atoi(strchr(part, '/') + 1), 1)) : 1;
-    const bool isThorough = all || !one.empty();
     const Selections kinds = isPlainScene ? selections : oneOfEachKind();
     const auto menuOf = [](const Command &command) { return command.name.substr(0, command.name.find(',')); };
     std::map<std::string, int> inMenu;
-    for (const Command &command : commands)
+    for (const Command &command : Walk::commands)
         ++inMenu[menuOf(command)];
-    for (const Command &command : commands) {
+    for (const Command &command : Walk::commands) {
         ++number;
         if (module != command.module) {
-            enter(module = command.module);
+            Walk::enter(module = command.module);
             select({});
             for (const int frame : {otherFrame, VN_frameCurrent})
                 unchanged[frame] = presentAt(frame);
@@ -1649,6 +1678,24 @@ TEST_F(Walk, FindsNoBrokenPromise)
             trials.start({command, other, CONFIRMS, 0, {}, "", otherFrame});
     }
     trials.finish();
+}
+
+TEST_F(Walk, FindsNoBrokenPromise)
+{
+    nice(10); // gives way to window tests, which wait for answers
+    const char *wanted = getenv("WALK");
+    const bool all = wanted && strcmp(wanted, "all") == 0;
+    const std::string one = wanted && !all ? wanted : "";
+    const Exceptions exceptions(project);
+    for (const int frame : {otherFrame, VN_frameCurrent})
+        unchangedPicture[frame] = toldByChild([=](std::ostream &picture) { picture << pictureAt(frame); });
+    Trials trials(home, all || !one.empty());
+    if (all) { // the usual trials, too: some of them select other objects before a click
+        Trials usual(home, false);
+        tryCommands(usual, exceptions, "", false);
+        trials.broken = std::move(usual.broken);
+    }
+    tryCommands(trials, exceptions, one, all || !one.empty());
     std::cout << commands.size() << " commands, " << trials.count << " trials\n";
 
     size_t changes = 0;
@@ -1670,6 +1717,9 @@ TEST_F(Walk, FindsNoBrokenPromise)
             text += "\n    " + situations[i].substr(0, one.empty() ? 400 : 3000);
         ADD_FAILURE() << what.second << ": " << what.first << " in " << situations.size() << text;
     }
+    if (all && !getenv("WALK_PART") && !getenv("WALK_WITH") && !getenv("WALK_TRIAL"))
+        std::cout << "Exceptions that excused nothing in the " << sceneName()
+                  << " scene:" << exceptions.unused() << "\n";
 }
 
 // Each command works on the results of the one before. WALK_SEED=17 runs only that row.

@@ -1,0 +1,407 @@
+// Points change, and textures move along.
+
+#include "core/matter/own_looks/looks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/appearance_copy.h"
+#include "core/matter/material.h"
+#include "core/matter/render/rendertri.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/users.h"
+#include "core/model/edited_models.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+
+using namespace looks;
+
+namespace
+{
+struct SharedCopy {
+    const __VN_Material *source;
+    Places places;
+    __VN_Material *copy;
+};
+} // namespace
+
+static std::vector<SharedCopy> sharedCopies;
+static int sharing = 0;
+
+vn_SharedLooks::vn_SharedLooks()
+{
+    ++sharing;
+}
+
+vn_SharedLooks::~vn_SharedLooks()
+{
+    if (--sharing == 0)
+        sharedCopies.clear();
+}
+
+// The number of materials and models that have a texture of their own right, not by inheritance
+static size_t nbWearers(const __VN_Elem *texture, VN_RelationType onMaterials, VN_RelationType onModels)
+{
+    return vn_wearers<__VN_Material>(texture, onMaterials, VN_CHAP_MATERIALS).size() +
+           vn_wearers<__VN_Model>(texture, onModels, VN_CHAP_MODELS).size();
+}
+
+static size_t nbWearers(__VN_LclMap *picture)
+{
+    return nbWearers(VN_edGetElemFromTexture2D(picture, nullptr), VN_REL_LOCAL_TEXTURE2D,
+                     VN_REL_GLOBAL_TEXTURE2D);
+}
+
+static size_t nbWearers(__VN_Texture3D *solid)
+{
+    return nbWearers(VN_edGetElemFromTexture3D(solid, nullptr), VN_REL_LOCAL_TEXTURE3D,
+                     VN_REL_GLOBAL_TEXTURE3D);
+}
+
+static bool sharesTextures(const __VN_Material *material)
+{
+    const Pictures pictures = chainOf(material->texture2D);
+    return (material->texture3D && nbWearers(material->texture3D) > 1) ||
+           std::any_of(pictures.begin(), pictures.end(), [](auto *each) { return nbWearers(each) > 1; });
+}
+
+// Turns the box of a picture with the points. False: the box would be skewed, or a round picture stretched or moved
+static bool turnBox(const __VN_LclMap &picture, const float back[4][4], VN_Vector *rotation)
+{
+    float former[4][4], turn[4][4], axes[4][4], size[3];
+    VN_matrixXyzRotation(&picture.rot, former);
+    VN_matrixMultiplySub3(back, former, turn);
+    VN_matrixTranspose(turn, axes);
+    const bool isSquare = takeAxes(axes, size);
+    VN_matrixTranspose(axes, turn);
+    const bool isTurned = !VN_matrixEqual(turn, former);
+    *rotation = picture.rot;
+    if (isTurned)
+        VN_matrixExtractXyzRotation(turn, rotation);
+    if (!isRound(picture))
+        return isSquare;
+    const auto isLong = [&](int axis) { return std::fabs(size[axis] - size[0]) > 1e-4f * size[0]; };
+    const bool isMoved = isTurned || back[3][0] != 0 || back[3][1] != 0 || back[3][2] != 0;
+    return isSquare && !isLong(2) && !(picture.method == VN_T2D_SPHERICAL && isLong(1)) &&
+           !(isMoved &&
+             !areSame(picture.trans, {})); // the box reaches as far from its centre as the model
+}
+
+namespace
+{
+class Carrying
+{
+  public:
+    // The pictures are projected on `source`: the model itself, or the one that it was copied from.
+    Carrying(__VN_Model *carried, __VN_Model *source, const float change[4][4])
+        : model(carried), source(source), bends(!change || !VN_matrixInverse(change, back))
+    {
+    }
+
+    void run()
+    {
+        __VN_Model *const wearer = lender(MATERIALS), *const painted = lender(PICTURES),
+                          *const filled = lender(SOLID);
+        const Materials materials = materialsOf(wearer);
+        const Pictures over = picturesOf(painted);
+
+        Pictures all = over;
+        for (const __VN_Material *material : materials)
+            all = all + chainOf(material->texture2D);
+        const bool wholly = isAnyStuck(over) && takeCorners(all, all, -1);
+        std::vector<Places> places;
+        for (size_t i = 0; i < materials.size(); ++i) {
+            const Pictures own = chainOf(materials[i]->texture2D);
+            places.push_back(
+                isOfMaster(materials[i])
+                    ? placesNow(materials[i])
+                    : placesOf(own, materials[i]->texture3D, wholly || takeCorners(own, own + over, int(i))));
+        }
+        const Places above = placesOf(over, nullptr, wholly);
+        for (__VN_LclMap *each : all) // so that their supports are measured again
+            VN_texture2DSetDirty(each);
+        wearMaterials(wearer, materials, places);
+        wearPictures(painted, over, above);
+        wearSolid(filled);
+        if (isAnyLeft)
+            tellWhatStays();
+    }
+
+  private:
+    __VN_Model *const model, *const source;
+    float back[4][4];
+    const bool bends;
+    bool isAnyLeft = false;
+
+    // The model that lends materials or textures; null if an instance shares them with its master, and so follows it.
+    __VN_Model *lender(Worn kind) const
+    {
+        __VN_Model *found = lenderOf(model, kind);
+        return model->role == VN_ALGO_INSTANCE && found == lenderOf(source, kind) ? nullptr : found;
+    }
+    bool isOfMaster(const __VN_Material *material) const
+    {
+        const Materials its = materialsOf(lenderOf(source, MATERIALS));
+        return model->role == VN_ALGO_INSTANCE && std::ranges::count(its, material);
+    }
+
+    // Whether a picture can't stay a projection.
+    bool isStuck(const __VN_LclMap *picture) const
+    {
+        VN_Vector rotation;
+        return isProjected(picture) && (bends || !turnBox(*picture, back, &rotation));
+    }
+    bool isAnyStuck(const Pictures &pictures) const
+    {
+        return std::any_of(pictures.begin(), pictures.end(), [this](auto *each) { return isStuck(each); });
+    }
+
+    // Stores the projection in the corners of polygons with this material, on which all pictures of `beside` lie
+    bool takeCorners(const Pictures &pictures, const Pictures &beside, int material)
+    {
+        Pictures stuck;
+        std::copy_if(pictures.begin(), pictures.end(), std::back_inserter(stuck),
+                     [this](const __VN_LclMap *each) { return isStuck(each); });
+        const auto isTaken = [](const __VN_LclMap *each) { return each->method == VN_T2D_UV; };
+        const auto canLie = [&](__VN_LclMap *each) {
+            return fitTogether(stuck[0], each) && !isProjectionDriven(each) && vn_unrolled(each).isWhole;
+        };
+        if (stuck.empty() || model->type != VN_MODELTYPE_MESH ||
+            std::any_of(beside.begin(), beside.end(), isTaken) ||
+            !std::all_of(stuck.begin(), stuck.end(), canLie))
+            return false;
+        isAnyLeft |= !takeProjection(model, source, stuck[0], material);
+        return true;
+    }
+
+    // The position of a texture after the change
+    Place placeOf(__VN_LclMap *picture, bool byCorners)
+    {
+        Place place = looks::placeOf(picture);
+        if (!isProjected(picture))
+            return place;
+        const bool follows = !bends && turnBox(*picture, back, &place.rotation);
+        if (!follows && byCorners) {
+            isAnyLeft |= changesByCorners(picture);
+            return {VN_T2D_UV, picture->rot, {}, {}};
+        }
+        const bool isTurned = !areSame(place.rotation, picture->rot);
+        if (isTurned && isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_ROTATION))
+            place.rotation = picture->rot;
+        isAnyLeft |= !follows || (isTurned && areSame(place.rotation, picture->rot));
+        return place;
+    }
+    Place placeOf(__VN_Texture3D *solid)
+    {
+        Place place = looks::placeOf(solid);
+        isAnyLeft |= bends || !findPlace(solid, back, &place);
+        return place;
+    }
+    Places placesOf(const Pictures &pictures, __VN_Texture3D *solid, bool byCorners)
+    {
+        Places places;
+        for (__VN_LclMap *each : pictures)
+            places.push_back(placeOf(each, byCorners));
+        if (solid)
+            places.push_back(placeOf(solid));
+        return places;
+    }
+
+    // ---- Other models with the same looks
+
+    static bool borrows(__VN_Model *son, Worn kind)
+    {
+        const bool isSeen = son->nbdef > 0 || son->son || son->role == VN_ALGO_INSTANCE;
+        return isSeen && inherits(son, kind);
+    }
+    static bool lends(const __VN_Model *model, Worn kind)
+    {
+        bool isLent = false;
+        for (__VN_Model *son = model->son; son; son = son->brother)
+            isLent |= borrows(son, kind);
+        return isLent;
+    }
+    bool isOnlyMine(const __VN_Model *lender, Worn kind) const
+    {
+        return lender == model && !lends(model, kind);
+    }
+    // The sons of a master show the look of its instance, too. They can't get another one there
+    void tellOfSons(Worn kind) { isAnyLeft |= model->role == VN_ALGO_INSTANCE && lends(source, kind); }
+    // An instance keeps all that it inherits, since inheritance ends with its first material.
+    static Lenders lendersOf(__VN_Model *son, const __VN_Model *lender, Worn kind)
+    {
+        Lenders lenders = {};
+        if (son->role == VN_ALGO_INSTANCE && kind != PICTURES)
+            for (const Worn each : {MATERIALS, PICTURES, SOLID})
+                lenders[each] = inherits(son, each) ? lenderOf(son, each) : nullptr;
+        lenders[kind] = lender;
+        return lenders;
+    }
+    // The sons get as their own what they inherited, and so does the model. Instances with a look of their own no
+    // longer show it on these sons
+    void leaveToSons(const __VN_Model *lender, Worn kind)
+    {
+        const __VN_Model *top = lends(model, kind) ? model : model == lender ? nullptr : model->father;
+        for (__VN_Model *son = model->son; son; son = son->brother)
+            if (borrows(son, kind))
+                wearFrom(son, lendersOf(son, lender, kind), false);
+        for (; top; top = top == lender ? nullptr : top->father)
+            for (const __VN_Elem *elem : instancesOf(top)) {
+                const auto *instance = static_cast<const __VN_Model *>(elem->data);
+                const bool isAlike = kind == MATERIALS && materialsOf(instance) == materialsOf(lender);
+                isAnyLeft |= has(instance, kind) && !isAlike;
+            }
+    }
+
+    // The instances of the model that use the material: they show the same points
+    std::vector<__VN_Model *> instancesWith(__VN_Material *material, bool *isOthers) const
+    {
+        std::vector<__VN_Model *> instances;
+        for (__VN_Model *each : vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(material, nullptr),
+                                                       VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+            if (each->role == VN_ALGO_INSTANCE && VN_modelMasterFromInstance(each) == model)
+                instances.push_back(each);
+            else
+                *isOthers |= each != model;
+        return instances;
+    }
+
+    // ---- Materials and textures after the change
+
+    void wearMaterials(const __VN_Model *lender, const Materials &materials,
+                       const std::vector<Places> &places)
+    {
+        Materials now = materials;
+        std::vector<__VN_Model *> alike = {model};
+        for (size_t i = 0; i < materials.size(); ++i) {
+            __VN_Material *const material = materials[i];
+            if (places[i] == placesNow(material))
+                continue;
+            tellOfSons(MATERIALS);
+            bool isOthers = !isOnlyMine(lender, MATERIALS) || sharesTextures(material);
+            const std::vector<__VN_Model *> instances = instancesWith(material, &isOthers);
+            const auto known =
+                std::find_if(sharedCopies.begin(), sharedCopies.end(), [&](const SharedCopy &each) {
+                    return each.source == material && each.places == places[i];
+                });
+            if (!isOthers) {
+                put(material, places[i]);
+                if (known != sharedCopies.end())
+                    giveUpCopy(known->copy, material);
+                std::erase_if(sharedCopies, [=](const SharedCopy &each) { return each.source == material; });
+                continue;
+            }
+            if (known != sharedCopies.end()) {
+                now[i] = known->copy;
+            } else {
+                now[i] = vn_materialCopyWithTextures(material, lender, model, true);
+                put(now[i], places[i]);
+                if (sharing)
+                    sharedCopies.push_back({material, places[i], now[i]});
+            }
+            alike.insert(alike.end(), instances.begin(), instances.end());
+        }
+        if (now == materials)
+            return;
+
+        leaveToSons(lender, MATERIALS);
+        for (__VN_Model *each : alike)
+            exchange(each, each == model ? materials : materialsOf(each), materials, now);
+    }
+
+    static void exchange(__VN_Model *wearer, Materials worn, const Materials &former, const Materials &now)
+    {
+        for (__VN_Material *&material : worn)
+            if (const auto found = std::find(former.begin(), former.end(), material); found != former.end())
+                material = now[size_t(found - former.begin())];
+        wear(wearer, worn);
+    }
+
+    // All users of the original have changed alike: they use it again in place of the copy, since others may know its
+    // name
+    static void giveUpCopy(__VN_Material *copy, __VN_Material *original)
+    {
+        for (__VN_Model *wearer : vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(copy, nullptr),
+                                                         VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+            exchange(wearer, materialsOf(wearer), {copy}, {original});
+        VN_edDisposeMaterial(copy, 1);
+    }
+
+    // Whether an instance no longer inherits from the lender, because it now has a material of its own
+    bool hasLost(const __VN_Model *lender, Worn kind) const
+    {
+        return lender && lenderOf(model, kind) != lender;
+    }
+
+    void wearPictures(const __VN_Model *lender, const Pictures &pictures, const Places &places)
+    {
+        bool changes = false, isShared = !isOnlyMine(lender, PICTURES);
+        for (size_t i = 0; i < pictures.size(); ++i) {
+            changes |= !(places[i] == looks::placeOf(pictures[i]));
+            isShared |= nbWearers(pictures[i]) > 1;
+        }
+        if (!changes && !hasLost(lender, PICTURES))
+            return;
+        tellOfSons(PICTURES);
+        if (isShared) {
+            leaveToSons(lender, PICTURES);
+            wearCopies(model, lender, PICTURES, true);
+        }
+        __VN_LclMap *picture = model->txt;
+        for (const Place &place : places) {
+            put(picture, place);
+            picture = picture->next;
+        }
+    }
+
+    void wearSolid(const __VN_Model *lender)
+    {
+        if (!lender)
+            return;
+        const Place place = placeOf(lender->txt3D);
+        if (place == looks::placeOf(lender->txt3D) && !hasLost(lender, SOLID))
+            return;
+        tellOfSons(SOLID);
+        if (!isOnlyMine(lender, SOLID) || nbWearers(lender->txt3D) > 1) {
+            leaveToSons(lender, SOLID);
+            wearCopies(model, lender, SOLID, true);
+        }
+        put(model->txt3D, place);
+    }
+};
+} // namespace
+
+void vn_carryLooks(__VN_Model *model, const float change[4][4])
+{
+    if (model->nbdef == 0 || (change && VN_matrixEqual(change, VN_identite)))
+        return;
+    const vn_HistoryStep step;
+    for (const __VN_Elem *instance : instancesOf(model)) // instances show the same points
+        Carrying(static_cast<__VN_Model *>(instance->data), model, change).run();
+    Carrying(model, model, change).run();
+}
+
+static bool hasRestOf(const __VN_Model *copy, const __VN_Model *source)
+{
+    const auto *own = static_cast<const VN_Mesh *>(vn_restGeometry(copy)),
+               *former = static_cast<const VN_Mesh *>(vn_restGeometry(source));
+    return own->nbVertices != former->nbVertices ||
+           std::equal(own->vertices, own->vertices + own->nbVertices, former->vertices,
+                      [](const VN_Vertex &a, const VN_Vertex &b) { return areSame(a.position, b.position); });
+}
+
+void vn_keepProjections(__VN_Model *copy, __VN_Model *source)
+{
+    if (copy->type == VN_MODELTYPE_MESH && source->type == VN_MODELTYPE_MESH && copy->nbdef > 0 &&
+        source->nbdef > 0 && !hasRestOf(copy, source))
+        Carrying(copy, source, nullptr).run();
+}

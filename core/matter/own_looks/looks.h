@@ -1,0 +1,118 @@
+#pragma once
+
+#include <array>
+#include <stdint.h>
+#include <vector>
+
+#include "core/matter/own_looks.h"
+#include "core/system/vector.h"
+
+struct __VN_Elem;
+struct __VN_Texture3D;
+
+// What the sources behind own_looks.h share
+
+namespace looks
+{
+
+using Pictures = std::vector<__VN_LclMap *>;
+using Materials = std::vector<__VN_Material *>;
+
+Pictures chainOf(__VN_LclMap *first);
+Pictures operator+(Pictures a, const Pictures &b);
+void tellWhatStays();
+
+// ---- Inherited looks. Materials, pictures and a solid texture each come from the nearest model up the hierarchy with
+// some
+
+enum Worn { MATERIALS, PICTURES, SOLID };
+using Lenders = std::array<const __VN_Model *, 3>; // the lender of each kind; null: nothing is lent
+
+bool has(const __VN_Model *model, Worn kind);
+
+// Returns the model whose materials or textures `model` shows, or null. `instances` are those already visited: a master
+// may be a descendant of its own instance.
+__VN_Model *lenderOf(__VN_Model *model, Worn kind, std::vector<const __VN_Model *> instances = {});
+
+// Whether a model inherits from its father. An instance looks like its master, and inherits only if neither has a
+// material
+bool inherits(__VN_Model *model, Worn kind);
+std::vector<__VN_Elem *> instancesOf(const __VN_Model *master);
+Materials materialsOf(const __VN_Model *model);
+Pictures picturesOf(const __VN_Model *model);
+
+void wear(__VN_Model *model, const Materials &materials);
+void wear(__VN_Model *model, const Pictures &pictures);
+void wear(__VN_Model *model, __VN_Texture3D *solid);
+void wearCopies(__VN_Model *model, const __VN_Model *lender, Worn kind, bool moves);
+
+// All lenders are found before: an instance that has got a material no longer inherits the rest.
+void wearFrom(__VN_Model *model, const Lenders &lenders, bool copies);
+
+// ---- Projections and own coordinates
+
+bool isRound(const __VN_LclMap &picture);
+bool isProjected(const __VN_LclMap *picture);
+bool areSame(const VN_Vector &a, const VN_Vector &b);
+
+// A corner has only one pair of texture coordinates. Pictures can share them if they have the same projection; their
+// windows may differ
+bool fitTogether(const __VN_LclMap *a, const __VN_LclMap *b);
+
+// Of the pictures on the same polygons, those that can lie by texture coordinates taken from the first one's projection
+Pictures fitForCorners(const Pictures &pictures);
+
+// A periodic picture went on behind its end. Texture coordinates aren't periodic, so copies of the picture follow
+// instead
+void layOften(int times, float &scale, int16_t &repeat, int16_t &alternate);
+
+// Whether keys or a formula drive an attribute: they would overwrite a new value
+bool isDriven(const __VN_Elem *texture, int first, int last);
+bool isDriven(__VN_LclMap *picture, int attribute);
+bool isProjectionDriven(__VN_LclMap *picture);
+
+// Whether a picture looks different by texture coordinates: animation of its projection ends, and a picture that is
+// longer than its round no longer overlaps itself.
+bool changesByCorners(__VN_LclMap *picture);
+
+// Whether a polygon lies across the axis of a round picture, like the top of a box: its corners say nothing about its
+// middle.
+bool isAnyAcross(const __VN_LclMap *round, const VN_Mesh *mesh, int material);
+
+// Stores a projection in the texture coordinates of the model's first shape. False: a part of it, or an instance, will
+// look different
+bool takeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *picture, int material);
+
+// The window of the picture stays.
+void layByCorners(__VN_LclMap *picture);
+
+// ---- Positions of textures
+
+// The position of a texture: pictures use the first two fields, solid textures the last three
+struct Place {
+    int method;
+    VN_Vector rotation, scale, translation;
+
+    bool operator==(const Place &other) const
+    {
+        return method == other.method && areSame(rotation, other.rotation) && areSame(scale, other.scale) &&
+               areSame(translation, other.translation);
+    }
+};
+using Places = std::vector<Place>;
+
+Place placeOf(const __VN_LclMap *picture);
+Place placeOf(const __VN_Texture3D *solid);
+Places placesNow(const __VN_Material *material);
+void put(__VN_LclMap *picture, const Place &place);
+void put(__VN_Texture3D *solid, const Place &place);
+void put(__VN_Material *material, const Places &places);
+
+// Splits a matrix into unit axes and their lengths. False: the matrix skews or mirrors
+bool takeAxes(float axes[4][4], float (&size)[3]);
+
+// Solid textures fill a space, so they must show in the new space what they show in the old one, to which `back` leads.
+// Returns false if the texture can't follow, because `back` skews or something drives it
+bool findPlace(__VN_Texture3D *solid, const float back[4][4], Place *place);
+
+} // namespace looks

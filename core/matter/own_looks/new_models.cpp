@@ -1,0 +1,151 @@
+// New models look like those that they were made from.
+
+#include "core/matter/own_looks/looks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/database/relation_types.h"
+#include "core/geometry/mesh.h"
+#include "core/matter/appearance_copy.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/matter/texture3d.h"
+#include "core/model/model.h"
+#include "core/model/placement.h"
+
+using namespace looks;
+
+std::vector<vn_Look> vn_looksOf(__VN_Model *model)
+{
+    __VN_Model *wearer = lenderOf(model, MATERIALS);
+    Materials materials = materialsOf(wearer);
+    if (materials.empty())
+        materials.push_back(nullptr);
+    std::vector<vn_Look> looks;
+    for (__VN_Material *material : materials)
+        looks.push_back({material, model, wearer, lenderOf(model, PICTURES), lenderOf(model, SOLID)});
+    return looks;
+}
+
+static __VN_Texture3D *solidOf(const vn_Look &look)
+{
+    __VN_Texture3D *own = look.material ? look.material->texture3D : nullptr;
+    return own ? own : look.filled ? look.filled->txt3D : nullptr;
+}
+
+// Looks with a solid texture are equal only on the same model, since the texture fills the space of each model.
+bool vn_Look::operator==(const vn_Look &other) const
+{
+    return material == other.material && painted == other.painted && filled == other.filled &&
+           (shown == other.shown || !solidOf(*this));
+}
+
+static Pictures picturesOf(const vn_Look &look)
+{
+    return chainOf(look.material ? look.material->texture2D : nullptr) + picturesOf(look.painted);
+}
+
+void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *shown)
+{
+    float into[4][4];
+    vn_intoPlacement(shown->gmat, into);
+    VN_matrixMultiply(model->gmat, into, into);
+    const std::vector<vn_Look> looks = vn_looksOf(shown);
+    for (size_t i = 0; i < looks.size(); ++i)
+        if (const Pictures fit = fitForCorners(picturesOf(looks[i])); !fit.empty()) {
+            const int material = looks.size() == 1 ? -1 : int(i);
+            vn_meshTakeProjection(part, shown, fit[0], material, model == shown ? nullptr : into);
+            if (isAnyAcross(fit[0], part, material))
+                tellWhatStays();
+        }
+}
+
+// Adds the textures that lay over all materials of a part to this material.
+static void paintOver(__VN_Material *material, const vn_Look &look, __VN_Model *made)
+{
+    for (__VN_LclMap *over : picturesOf(look.painted))
+        vn_materialAddTexture(material, vn_textureCopyInScene(over, made, true));
+    if (look.filled && !material->texture3D)
+        vn_texture3Dlassociate(material, vn_textureCopyInScene(look.filled->txt3D, true));
+}
+
+// Keeps a solid texture in its place in the world. False: it can't follow
+static bool moveSolid(__VN_Texture3D *solid, const __VN_Model &from, const __VN_Model &to)
+{
+    float back[4][4];
+    vn_intoPlacement(from.gmat, back);
+    VN_matrixMultiply(to.gmat, back, back);
+    Place place;
+    const bool follows = findPlace(solid, back, &place);
+    put(solid, place);
+    return follows;
+}
+
+void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCopy how)
+{
+    const bool moves = how != VN_LOOKS_OF_NOW, byCorners = how == VN_LOOKS_BY_CORNERS;
+    if (looks.empty() || (!looks[0].wearer && !byCorners))
+        return;
+
+    const bool isMesh = made->type == VN_MODELTYPE_MESH;
+    bool isAnyLeft = false;
+    for (const vn_Look &look : looks) {
+        __VN_Material *copy = look.material
+                                  ? vn_materialCopyWithTextures(look.material, look.wearer, made, moves)
+                                  : vn_materialCopyInScene(&VN_defaultMaterial);
+        VN_materialAssociate(made, copy, 1, 0, VN_T2D_UV);
+        if (!byCorners)
+            continue;
+        paintOver(copy, look, made);
+        const Pictures pictures = chainOf(copy->texture2D);
+        if (isMesh)
+            for (__VN_LclMap *each : fitForCorners(pictures)) {
+                isAnyLeft |= changesByCorners(each);
+                layByCorners(each);
+            }
+        isAnyLeft |= isMesh ? std::any_of(pictures.begin(), pictures.end(), isProjected) : !pictures.empty();
+        if (copy->texture3D)
+            isAnyLeft |= !moveSolid(copy->texture3D, *look.shown, *made);
+    }
+    if (!byCorners)
+        vn_modelMakeMaterialCurrent(made, looks[0].wearer->curMtrl);
+    if (isAnyLeft)
+        tellWhatStays();
+    for (const Worn kind : {PICTURES, SOLID})
+        if (const __VN_Model *lender = kind == PICTURES ? looks[0].painted : looks[0].filled;
+            lender && !byCorners)
+            wearCopies(made, lender, kind, moves);
+}
+
+void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)
+{
+    Pictures pictures = picturesOf(piece);
+    for (const __VN_Material *material : materialsOf(piece))
+        pictures = pictures + chainOf(material->texture2D);
+    const bool isOpened = last >= first + 1; // nothing was cut off, and projected pictures stay as they are
+    bool isAnyLeft = false;
+    for (__VN_LclMap *picture : pictures) {
+        if (picture->method != VN_T2D_UV && isOpened)
+            continue;
+        if (picture->method != VN_T2D_UV ||
+            isDriven(picture, alongV ? VN_ATTR_TEXTURE2D_V_SCALE : VN_ATTR_TEXTURE2D_U_SCALE) ||
+            isDriven(picture, alongV ? VN_ATTR_TEXTURE2D_V_OFFSET : VN_ATTR_TEXTURE2D_U_OFFSET)) {
+            isAnyLeft = true;
+            continue;
+        }
+        float &offset = alongV ? picture->vOffset : picture->uOffset,
+              &scale = alongV ? picture->vScale : picture->uScale;
+        offset = (offset - first) / (last - first);
+        if (isOpened && std::fabs(scale) == 1) { // the picture was periodic
+            alongV ? layOften(2, scale, picture->vRepeat, picture->vAlternate)
+                   : layOften(2, scale, picture->uRepeat, picture->uAlternate);
+            offset -= scale > 0 ? std::ceil(offset) : std::floor(offset) - 1;
+        }
+        scale /= last - first;
+        VN_texture2DSetDirty(picture);
+    }
+    if (isAnyLeft)
+        tellWhatStays();
+}

@@ -1,0 +1,138 @@
+// One picture gets texture coordinates.
+
+#include "core/matter/own_looks/looks.h"
+
+#include <algorithm>
+#include <map>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/appearance_copy.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+
+using namespace looks;
+
+namespace
+{
+// The part of a model that shows a picture
+struct Shown {
+    int material;      // index of the material whose polygons show it; -1: all polygons
+    Pictures pictures; // all pictures on these polygons
+};
+} // namespace
+
+static bool holds(const Pictures &pictures, const __VN_LclMap *picture)
+{
+    return std::find(pictures.begin(), pictures.end(), picture) != pictures.end();
+}
+
+static std::vector<Shown> whereShown(__VN_Model *model, const __VN_LclMap *picture)
+{
+    const Pictures over = picturesOf(lenderOf(model, PICTURES));
+    const Materials materials = materialsOf(lenderOf(model, MATERIALS));
+    std::vector<Shown> places;
+    Pictures all = over;
+    for (size_t i = 0; i < materials.size(); ++i) {
+        const Pictures own = chainOf(materials[i]->texture2D);
+        all = all + own;
+        if (holds(own, picture))
+            places.push_back({materials.size() == 1 ? -1 : int(i), own + over});
+    }
+    return holds(over, picture) ? std::vector<Shown>{{-1, all}} : places;
+}
+
+std::vector<__VN_Model *> vn_modelsWithTexture(const __VN_LclMap *picture)
+{
+    std::vector<__VN_Model *> models;
+    const VN_ElemList &chapter = vn_chapterOfKind(vn_currentDict(), VN_CHAP_MODELS);
+    for (int i = 0; i < chapter.nbElems; ++i)
+        if (__VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], i))
+            if (auto *model = static_cast<__VN_Model *>(elem->data);
+                model && !whereShown(model, picture).empty())
+                models.push_back(model);
+    return models;
+}
+
+static bool isLaid(const std::vector<Shown> &places)
+{
+    return std::any_of(places.begin(), places.end(), [](const Shown &place) {
+        return std::any_of(place.pictures.begin(), place.pictures.end(),
+                           [](const __VN_LclMap *each) { return each->method == VN_T2D_UV; });
+    });
+}
+
+// Whether a model can go on showing the picture when it lies by texture coordinates. `others`: models other than the
+// edited one can, too. Instances use the texture coordinates of their master
+static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_Model *edited, bool others)
+{
+    const std::vector<Shown> places = whereShown(model, picture);
+    if (model->role != VN_ALGO_INSTANCE)
+        return model == edited ||
+               (others && model->type == VN_MODELTYPE_MESH && !places.empty() && !isLaid(places));
+    __VN_Model *master = VN_modelMasterFromInstance(model);
+    const auto isSame = [](const Shown &a, const Shown &b) { return a.material == b.material; };
+    return master && std::ranges::equal(places, whereShown(master, picture), isSame) &&
+           canFollow(master, picture, edited, others);
+}
+
+// Models that share a material share its copy, too.
+static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture,
+                         std::map<const __VN_Material *, __VN_Material *> *copies)
+{
+    const __VN_Model *wearer = lenderOf(model, MATERIALS), *painted = lenderOf(model, PICTURES);
+    if (holds(picturesOf(painted), picture))
+        wearCopies(model, painted, PICTURES, true);
+    const Materials former = materialsOf(wearer);
+    Materials now = former;
+    for (__VN_Material *&material : now)
+        if (holds(chainOf(material->texture2D), picture)) {
+            __VN_Material *&copy = (*copies)[material];
+            if (!copy)
+                copy = vn_materialCopyWithTextures(material, wearer, model, true);
+            material = copy;
+        }
+    if (now != former)
+        wear(model, now);
+}
+
+void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
+{
+    const vn_HistoryStep step;
+    const bool isMesh = edited->type == VN_MODELTYPE_MESH, changes = changesByCorners(picture);
+    bool isWhole = !changes && !isLaid(whereShown(edited, picture));
+    std::vector<__VN_Model *> leaving;
+    for (__VN_Model *model : vn_modelsWithTexture(picture))
+        if (!canFollow(model, picture, edited, isMesh && !changes))
+            leaving.push_back(model);
+    std::ranges::stable_partition( // models that inherit their materials come last: they follow their lenders
+        leaving, [](__VN_Model *each) { return lenderOf(each, MATERIALS) == each; });
+    std::map<const __VN_Material *, __VN_Material *> copies;
+    for (__VN_Model *model : leaving)
+        goOnWithCopy(model, picture, &copies);
+
+    if (!isMesh) { // a surface has coordinates of its own, which the whole picture covers
+        picture->method = VN_T2D_UV;
+        picture->uvSwap = 0;
+        picture->uScale = picture->vScale = 1;
+        picture->uOffset = picture->vOffset = 0;
+        picture->glUpdate = 7;
+        VN_txt2dSetWrap(edited, picture);
+        return VN_texture2DSetDirty(picture);
+    }
+    for (__VN_Model *model : vn_modelsWithTexture(picture)) {
+        if (model->role == VN_ALGO_INSTANCE)
+            continue;
+        for (const Shown &place : whereShown(model, picture))
+            isWhole &= takeProjection(model, model, picture, place.material);
+    }
+    layByCorners(picture);
+    if (!isWhole)
+        tellWhatStays();
+}

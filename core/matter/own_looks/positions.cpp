@@ -1,0 +1,94 @@
+// Positions of textures
+
+#include "core/matter/own_looks/looks.h"
+
+#include <cmath>
+
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/system/vector_operators.h"
+
+using namespace looks;
+
+Place looks::placeOf(const __VN_LclMap *picture)
+{
+    return {picture->method, picture->rot, {}, {}};
+}
+
+Place looks::placeOf(const __VN_Texture3D *solid)
+{
+    return {0, solid->rotation, solid->scale, solid->translation};
+}
+
+Places looks::placesNow(const __VN_Material *material)
+{
+    Places places;
+    for (const __VN_LclMap *each : chainOf(material->texture2D))
+        places.push_back(placeOf(each));
+    if (material->texture3D)
+        places.push_back(placeOf(material->texture3D));
+    return places;
+}
+
+void looks::put(__VN_LclMap *picture, const Place &place)
+{
+    if (place == placeOf(picture))
+        return;
+    if (place.method != picture->method)
+        layByCorners(picture);
+    picture->rot = place.rotation;
+    VN_texture2DSetDirty(picture);
+}
+
+void looks::put(__VN_Texture3D *solid, const Place &place)
+{
+    if (place == placeOf(solid))
+        return;
+    solid->rotation = place.rotation;
+    solid->scale = place.scale;
+    solid->translation = place.translation;
+    VN_updTxt3dTurb(solid);
+    VN_texture3DSetDirty(solid);
+}
+
+void looks::put(__VN_Material *material, const Places &places)
+{
+    auto place = places.begin();
+    for (__VN_LclMap *each : chainOf(material->texture2D))
+        put(each, *place++);
+    if (material->texture3D)
+        put(material->texture3D, *place);
+}
+
+bool looks::takeAxes(float axes[4][4], float (&size)[3])
+{
+    VN_Vector rows[3];
+    for (int i = 0; i < 3; ++i) {
+        rows[i] = {axes[i][0], axes[i][1], axes[i][2]};
+        size[i] = length(rows[i]);
+        for (int k = 0; k < 3 && size[i] > 0; ++k)
+            axes[i][k] /= size[i];
+    }
+    bool isSquare = VN_matrixDeterminant3(axes) > 0;
+    for (int i = 0; i < 3; ++i)
+        isSquare &= std::fabs(dot(rows[i], rows[(i + 1) % 3])) <= 1e-4f * size[i] * size[(i + 1) % 3];
+    return isSquare;
+}
+
+bool looks::findPlace(__VN_Texture3D *solid, const float back[4][4], Place *place)
+{
+    float pattern[4][4], size[3];
+    VN_matrixMultiply(back, solid->tform, pattern);
+    const VN_Vector translation = {pattern[3][0], pattern[3][1], pattern[3][2]};
+    *place = placeOf(solid);
+    if (!takeAxes(pattern, size) || isDriven(VN_edGetElemFromTexture3D(solid, nullptr),
+                                             VN_ATTR_TEXTURE3D_SCALING, VN_ATTR_TEXTURE3D_TRANSLATION))
+        return VN_matrixEqual(back, VN_identite);
+    VN_matrixExtractXyzRotation(pattern, &place->rotation);
+    place->scale = {size[0], size[1], size[2]};
+    place->translation = translation;
+    return true;
+}
