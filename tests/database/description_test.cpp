@@ -3,6 +3,7 @@
 
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/anim/expression.h"
@@ -513,10 +514,12 @@ TEST_F(Descriptions, CanBeMovedToTheLatestVersions)
     for (const char *file :
          {"car-wheel.3-0.hrc", "car-wheel.12-0.hrc", "car-wheel.7-0.hrc", "SHARE/body.2-0.hrc"})
         write(std::string("db/MODELS/") + file);
-    for (const char *name : {"car-wheel.3-0", "body.2-0", "new.4-0", "car-wheel.1-0"})
+    for (const char *name : {"car-wheel.3-0", "body.2-0", "new.4-0", "car-wheel.1-0", "foot.1-0"})
         addElement(VN_CHAP_MODELS, name)->isNew = 1;
-    dict->chapters[id(VN_CHAP_MODELS)].elems[3]->hierLevel = 1; // stored in the file of its root
-    dict->chapters[id(VN_CHAP_MODELS)].elems[3]->hasSrt = vn_srtIsGoal;
+    for (const auto &[part, root] : {std::pair(3, 0), std::pair(4, 1)}) { // in the files of their roots
+        relate(VN_CHAP_MODELS, part, VN_CHAP_MODELS, root, VN_REL_PARENT_LINK);
+        dict->chapters[id(VN_CHAP_MODELS)].elems[part]->hasSrt = vn_srtIsGoal;
+    }
 
     EXPECT_EQ(1, VN_elemdictGetLatestVersions(db, dict, -1));
     EXPECT_EQ(0, VN_elemdictGetLatestVersions(db, dict, id(VN_CHAP_MODELS)));
@@ -524,7 +527,8 @@ TEST_F(Descriptions, CanBeMovedToTheLatestVersions)
     EXPECT_STREQ("car-wheel.12-0", models->elems[0]->listNode->fullName);
     EXPECT_STREQ("new.4-0", models->elems[2]->listNode->fullName);
     EXPECT_STREQ("car-wheel.1-0", models->elems[3]->listNode->fullName);
-    EXPECT_EQ(0, models->elems[3]->hasSrt);
+    EXPECT_EQ(0, models->elems[3]->hasSrt) << "the new version may have another pose";
+    EXPECT_EQ(vn_srtIsGoal, models->elems[4]->hasSrt) << "its file has no new version";
 }
 
 TEST_F(Descriptions, KeepOnlyWholeGoals)

@@ -15,6 +15,14 @@ static bool isCandidate(const __VN_Elem *elem)
     return elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0 && elem->listNode;
 }
 
+// The latest version of a chain may have another pose.
+static void dropGoals(const VN_ElemList &list, const __VN_Elem *updated)
+{
+    for (__VN_Elem *elem : vn_liveElements(list))
+        if (elem->hierRoot == updated->index && elem->hasSrt == vn_srtIsGoal)
+            elem->hasSrt = 0;
+}
+
 static int updateChapter(VN_DbInfo *db, const VN_ElemList &list)
 {
     VN_dbSetChapter(db, list.name);
@@ -32,17 +40,15 @@ static int updateChapter(VN_DbInfo *db, const VN_ElemList &list)
         if (now < 0 || now == before)
             continue;
         vn_printMessage(VN_SEVERITY_WARNING, "[%s] updated with version (%d)", name.c_str(), now);
+        dropGoals(list, elem);
         ++changed;
     }
-    if (changed > 0)
-        for (__VN_Elem *elem : vn_liveElements(list))
-            if (elem->isNew == VN_ELEM_ENTERED && elem->hasSrt == vn_srtIsGoal)
-                elem->hasSrt = 0; // the latest version of a chain may have another pose
     return changed;
 }
 
 int VN_elemdictGetLatestVersions(VN_DbInfo *db, VN_ElemDict *dict, int chapter)
 {
+    vn_elemdictUpdateHierarchies(dict); // a new description only tells which elements are roots
     int changed = 0;
     for (int i = 0; i < dict->nbChapters; ++i)
         if ((chapter == -1 || chapter == i) && dict->chapters[i].kind == VN_STORED_IN_DATABASE)
