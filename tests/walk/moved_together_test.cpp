@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 #include <functional>
 #include <initializer_list>
@@ -41,6 +42,7 @@
 #include "core/model/view.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
+#include "core/system/text.h"
 #include "dialogs/symmetry_plane.h"
 #include "editor/geometry/model_command.h"
 #include "editor/matter/camera.h"
@@ -743,20 +745,55 @@ TEST(MovedTogether, FeetStandWhereTheUserHasMovedThem)
               }));
 }
 
+static void share(const std::string &model)
+{
+    std::filesystem::create_directory(VN_pDbiout->path + std::string("/MODELS/SHARE"));
+    int index;
+    __VN_Elem *elem = VN_edGetElemFromModel(findModel(model.c_str()), &index);
+    VN_strSet(&elem->listNode->subdir, "SHARE/");
+    VN_elemdictPropagatePrfxAndShare(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index, "common", 1);
+}
+
 // At the frame of a save, a leg may be too short for the place where its foot stands.
 TEST(MovedTogether, SavedWhereFeetAreOutOfReach)
 {
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
-                  makeWalker({false, true});
-                  const Film start = film();
-                  for (const int frame : {last, 7, last}) {
-                      at(frame);
-                      saveCurrent();
-                      reopenCurrent();
-                      if (const std::string names = differing(film(), start); !names.empty())
-                          text << "saved at " << frame << ":\n" << names;
+                  for (const bool isShared : {false, true}) {
+                      const std::string body = makeWalker({false, true});
+                      if (isShared)
+                          share(body);
+                      const Film start = film();
+                      for (const int frame : {last, 7, last}) {
+                          at(frame);
+                          saveCurrent();
+                          reopenCurrent();
+                          if (const std::string names = differing(film(), start); !names.empty())
+                              text << (isShared ? "shared, " : "") << "saved at " << frame << ":\n" << names;
+                      }
                   }
+              }));
+}
+
+// A file under "SHARE" keeps its version, so an older scene also gets the pose that a newer one has saved.
+TEST(MovedTogether, SharedFeetStandWhereTheyWereSavedLast)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  share(makeWalker({true}));
+                  at(7);
+                  saveCurrent();
+                  const std::string older = VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName;
+                  VN_invKinSetGoal(findModel("eff2"), {4, 0, 0});
+                  at(7);
+                  const Film moved = film();
+                  at(7);
+                  saveCurrent();
+                  VN_standaloneRenderer = 1;
+                  VN_deleteAll();
+                  VN_standaloneRenderer = 0;
+                  EXPECT_TRUE(VN_dbLoadScene(vn_currentDict(), VN_pDbiin, older.c_str()));
+                  text << differing(film(), moved);
               }));
 }
 
