@@ -775,6 +775,29 @@ TEST(MovedTogether, SavedWhereFeetAreOutOfReach)
               }));
 }
 
+// Before the editor closes a scene, it asks about feet that were moved, also if they have keys for other axes.
+TEST(MovedTogether, MovedFeetAreUnsaved)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  for (const bool isHeld : {true, false}) {
+                      makeWalker({isHeld});
+                      at(last);
+                      saveCurrent();
+                      reopenCurrent();
+                      film();
+                      if (vn_hasUnsavedWork())
+                          text << "held " << isHeld << ": asks after a load\n";
+                      vn_historyBeginCommand("foot");
+                      VN_invKinSetGoal(findModel("eff2"), {4, 0.5f, 0});
+                      vn_historyEndCommand();
+                      film();
+                      if (!vn_hasUnsavedWork())
+                          text << "held " << isHeld << ": doesn't ask\n";
+                  }
+              }));
+}
+
 // A file under "SHARE" keeps its version, so an older scene also gets the pose that a newer one has saved.
 TEST(MovedTogether, SharedFeetStandWhereTheyWereSavedLast)
 {
