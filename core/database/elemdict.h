@@ -152,6 +152,9 @@ struct __VN_Elem {
     int32_t schemFlags; // 1: placed by the user ("USR"), 2: collapsed
     float schemBox[4];  // xmin, ymin, xmax, ymax
     int32_t hasSrt;
+    // For a root model under "SHARE": digest of the file that it was read from. For the end of a chain below it: digest
+    // of that file when the scene description was written ("SHARED"), or 0
+    uint64_t sharedFile;
     // For the scene description: scaling, rotation, translation of a root model ("SRT"), or, with vn_srtIsGoal, the
     // goal of the end of a chain in the first three ("GOAL")
     float srt[9];

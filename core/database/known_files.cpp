@@ -66,6 +66,12 @@ static uint64_t digestOf(const std::string &bytes)
     return digest.value();
 }
 
+uint64_t vn_fileDigest(const std::string &path)
+{
+    std::string bytes;
+    return vn_readFile(path, &bytes) ? digestOf(bytes) : 0;
+}
+
 static uint64_t ageOf(const struct stat &status)
 {
     vn_Digest digest;
@@ -99,11 +105,12 @@ void vn_KnownFiles::add(const vn_KnownFiles &others)
         contents[path] = content;
 }
 
-void vn_KnownFiles::addContent(const std::string &path)
+uint64_t vn_KnownFiles::addContent(const std::string &path)
 {
-    const uint64_t age = ageOf(path);
-    if (std::string bytes; vn_readFile(path, &bytes))
-        contents[path] = {digestOf(bytes), age};
+    const uint64_t age = ageOf(path), digest = vn_fileDigest(path);
+    if (digest != 0)
+        contents[path] = {digest, age};
+    return digest;
 }
 
 bool vn_KnownFiles::areOthers(const std::string &path) const

@@ -18,6 +18,8 @@ uint64_t vn_fileState(const std::string &path);
 std::string vn_whoSaved(const std::string &path); // "was saved by anna at 14:20"
 bool vn_isOfThisUser(const std::string &path);
 
+uint64_t vn_fileDigest(const std::string &path); // of its content; 0: it can't be read
+
 // The files that a scene was loaded from or saved to, whose content is therefore in the scene
 class vn_KnownFiles
 {
@@ -27,8 +29,8 @@ class vn_KnownFiles
     void add(const vn_KnownFiles &others);
 
     // Remembers the content with which a file was last loaded or saved here, even after other users have replaced the
-    // file. Used for shared files, for scenes and for files that were cut
-    void addContent(const std::string &path);
+    // file. Used for shared files, for scenes and for files that were cut. Returns vn_fileDigest
+    uint64_t addContent(const std::string &path);
     bool knowContent(const std::string &path) const;
     bool hadContent(const std::string &path, const std::string &bytes) const;
 

@@ -10,6 +10,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
@@ -19,11 +20,14 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/chain_types.h"
 #include "core/kinematics/inverse_kinematics/limb.h"
+#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "core/system/matrix.h"
 #include "core/system/process.h"
+#include "core/system/vector_operators.h"
 
 VN_InvKin *VN_invKinAllocate()
 {
@@ -278,6 +282,36 @@ int vn_invKinUsersAxes(__VN_Model *end)
     const bool isAnimated =
         axes != 7 || vn_isDrivenByFormula(elem, VN_ATTR_MODEL_TRANSLATION, VN_ATTR_MODEL_TRANSLATION);
     return isAnimated ? axes : 0;
+}
+
+vn_GoalsAlong::vn_GoalsAlong()
+{
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (!model || !vn_invKinUsersAxes(model))
+            continue;
+        End &end = ends.emplace_back(End{model, model->gtrs, vn_goalOf(model), {}});
+        VN_matrixCopy(VN_skeChainRoot(model)->gmat, end.root);
+    }
+}
+
+vn_GoalsAlong::~vn_GoalsAlong()
+{
+    for (const End &end : ends) {
+        VN_InvKin &chain = *end.model->invKin;
+        if (chain.goalState != VN_IKGOAL_NONE)
+            continue;
+        float way[4][4];
+        VN_Vector place = end.place;
+        chain.goal = end.model->gtrs;
+        if (vn_matrixDifference(VN_skeChainRoot(end.model)->gmat, end.root, way)) {
+            VN_vectorMultiplyMatrix(&place, way, &place, 1);
+            const bool hasNewPose = length(place - chain.goal) > 0.001f * length(end.model->trans);
+            if (!hasNewPose)
+                VN_vectorMultiplyMatrix(&end.goal, way, &chain.goal, 1);
+        }
+        chain.goalState = VN_IKGOAL_SOLVED; // another edit may still take the end along
+    }
 }
 
 void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time)

@@ -3,6 +3,8 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include <vector>
+
 #include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
@@ -110,6 +112,24 @@ void vn_invKinTakeAlong(__VN_Model *model);
 // Sets goals for the ends of held chains below a model, so that the next evaluation doesn't move them. For loading,
 // since not every scene contains the goals
 void vn_invKinHoldEnds(__VN_Model *top, float time);
+
+// Lives during an edit in which evaluations set no goals. Ends that have come along with their chain then keep their
+// place when the time changes. If they were out of reach of their goals, these come along, too
+class vn_GoalsAlong
+{
+  public:
+    vn_GoalsAlong();
+    ~vn_GoalsAlong();
+    vn_GoalsAlong(const vn_GoalsAlong &) = delete;
+
+  private:
+    struct End {
+        __VN_Model *model;
+        VN_Vector place, goal;
+        float root[4][4]; // of the chain
+    };
+    std::vector<End> ends;
+};
 
 // The end of the held chain that begins with this joint, if only the user places it, and no constraint or animation;
 // else null

@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 #include <functional>
+#include <initializer_list>
 #include <map>
 #include <ostream>
 #include <regex>
@@ -40,6 +42,7 @@
 #include "core/model/view.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
+#include "core/system/text.h"
 #include "dialogs/symmetry_plane.h"
 #include "editor/geometry/model_command.h"
 #include "editor/matter/camera.h"
@@ -691,37 +694,129 @@ TEST(MovedTogether, WithFormulasThatAdd)
               }));
 }
 
+// Returns the body of a figure that walks away until its legs are too short for the places where its feet stand. For
+// each leg: whether its foot is held; else it has keys for X.
+static std::string makeWalker(std::initializer_list<bool> legs)
+{
+    VN_standaloneRenderer = 1;
+    VN_deleteAll();
+    VN_standaloneRenderer = 0;
+    const auto null = [](const char *name) {
+        return std::string(show(newModel(name, VN_MODELTYPE_NULL, nullptr, {0, 3, 9}))->name);
+    };
+    const std::string body = null("body"), pole = null("pole");
+    join(body, pole);
+    for (const bool isHeld : legs) {
+        __VN_Model *knee = newChain({1, 2, 0}, -40, {3, 3})[1], *foot = knee->son;
+        join(body, VN_modelRoot(knee)->name);
+        if (isHeld)
+            VN_itemSetConstraint(knee->father, VN_GRAF_MODEL, findModel(pole.c_str()), VN_GRAF_MODEL,
+                                 VN_REL_UP_VECTOR_CONSTRAINT);
+        else
+            animate(foot, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 4}, {last, 5}});
+    }
+    animate(findModel(body.c_str()), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{7, 0}, {last, 20}});
+    return body;
+}
+
+// Feet come along with a figure that the user moves, but not with its keys afterwards. If a held foot is out of reach,
+// the place where it stands comes along, too.
+TEST(MovedTogether, FeetStandWhereTheUserHasMovedThem)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  for (const int frame : {10, last}) { // film() then starts with another one
+                      const std::string body = frame == last ? makeWalker({true}) : makeWalker({true, false});
+                      Film aside = film();
+                      float way[4][4];
+                      VN_matrixCopy(VN_identite, way);
+                      way[3][2] = 2;
+                      for (auto &[each, models] : aside)
+                          move(models, way);
+                      selectBranch(body);
+                      expectFilm(
+                          text, ("moved at " + std::to_string(frame)).c_str(),
+                          [=] {
+                              at(frame);
+                              VN_directSrtHandle(3, 2, 11, 0); // to Z = 11
+                          },
+                          [&] { return aside; });
+                  }
+              }));
+}
+
+static void share(const std::string &model)
+{
+    std::filesystem::create_directory(VN_pDbiout->path + std::string("/MODELS/SHARE"));
+    int index;
+    __VN_Elem *elem = VN_edGetElemFromModel(findModel(model.c_str()), &index);
+    VN_strSet(&elem->listNode->subdir, "SHARE/");
+    VN_elemdictPropagatePrfxAndShare(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index, "common", 1);
+}
+
 // At the frame of a save, a leg may be too short for the place where its foot stands.
 TEST(MovedTogether, SavedWhereFeetAreOutOfReach)
 {
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  for (const bool isShared : {false, true}) {
+                      const std::string body = makeWalker({false, true});
+                      if (isShared)
+                          share(body);
+                      const Film start = film();
+                      for (const int frame : {last, 7, last}) {
+                          at(frame);
+                          saveCurrent();
+                          reopenCurrent();
+                          if (const std::string names = differing(film(), start); !names.empty())
+                              text << (isShared ? "shared, " : "") << "saved at " << frame << ":\n" << names;
+                      }
+                  }
+              }));
+}
+
+// Before the editor closes a scene, it asks about feet that were moved, also if they have keys for other axes.
+TEST(MovedTogether, MovedFeetAreUnsaved)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  for (const bool isHeld : {true, false}) {
+                      makeWalker({isHeld});
+                      at(last);
+                      saveCurrent();
+                      reopenCurrent();
+                      film();
+                      if (vn_hasUnsavedWork())
+                          text << "held " << isHeld << ": asks after a load\n";
+                      vn_historyBeginCommand("foot");
+                      VN_invKinSetGoal(findModel("eff2"), {4, 0.5f, 0});
+                      vn_historyEndCommand();
+                      film();
+                      if (!vn_hasUnsavedWork())
+                          text << "held " << isHeld << ": doesn't ask\n";
+                  }
+              }));
+}
+
+// A file under "SHARE" keeps its version, so an older scene also gets the pose that a newer one has saved.
+TEST(MovedTogether, SharedFeetStandWhereTheyWereSavedLast)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  share(makeWalker({true}));
+                  at(7);
+                  saveCurrent();
+                  const std::string older = VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName;
+                  VN_invKinSetGoal(findModel("eff2"), {4, 0, 0});
+                  at(7);
+                  const Film moved = film();
+                  at(7);
+                  saveCurrent();
                   VN_standaloneRenderer = 1;
                   VN_deleteAll();
                   VN_standaloneRenderer = 0;
-                  const auto null = [](const char *name) {
-                      return std::string(show(newModel(name, VN_MODELTYPE_NULL, nullptr, {0, 3, 9}))->name);
-                  };
-                  const std::string body = null("body"), pole = null("pole");
-                  for (const bool isHeld : {false, true}) {
-                      __VN_Model *knee = newChain({1, 2, 0}, -40, {3, 3})[1], *foot = knee->son;
-                      join(body, VN_modelRoot(knee)->name);
-                      if (isHeld)
-                          VN_itemSetConstraint(knee->father, VN_GRAF_MODEL, findModel(pole.c_str()),
-                                               VN_GRAF_MODEL, VN_REL_UP_VECTOR_CONSTRAINT);
-                      else
-                          animate(foot, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 4}, {last, 5}});
-                  }
-                  animate(findModel(body.c_str()), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR,
-                          {{7, 0}, {last, 20}});
-                  const Film start = film();
-                  for (const int frame : {last, 7, last}) {
-                      at(frame);
-                      saveCurrent();
-                      reopenCurrent();
-                      if (const std::string names = differing(film(), start); !names.empty())
-                          text << "saved at " << frame << ":\n" << names;
-                  }
+                  EXPECT_TRUE(VN_dbLoadScene(vn_currentDict(), VN_pDbiin, older.c_str()));
+                  text << differing(film(), moved);
               }));
 }
 

@@ -551,6 +551,9 @@ void readEnvironmentLine(const Reading &in, int chapter)
             for (float &value : std::span(elem->srt, 3))
                 isWhole &= line.read(&value);
             elem->hasSrt = isWhole ? vn_srtIsGoal : 0;
+        } else if (vn_isWord("SHARED")) {
+            if (line.next())
+                elem->sharedFile = strtoull(VN_dbInToken, nullptr, 16);
         } else if (vn_isWord("USR"))
             elem->schemFlags |= 1;
         else if (vn_isWord("WIRECOL"))

@@ -1,6 +1,7 @@
 #include "core/database/scenefile/description.h"
 
 #include <errno.h>
+#include <inttypes.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
@@ -19,6 +20,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
+#include "core/database/known_files.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
@@ -507,6 +509,8 @@ void writeEnvironmentLine(FILE *file, __VN_Elem *elem, bool placed)
         for (const float value : std::span(elem->srt, isGoal ? 3 : 9))
             vn_outFvalue(file, value + 0.0f); // makes zeros positive
     }
+    if (isGoal && elem->sharedFile != 0)
+        fprintf(file, "SHARED %" PRIx64 " ", elem->sharedFile);
     put(file, "; \n");
 }
 
@@ -588,6 +592,28 @@ void writeLooks(const Description &scene, int chapter)
     }
 }
 
+// Notes the present files of shared chains, since other scenes may replace them by files with another pose.
+void noteSharedFiles(VN_DbInfo *db, VN_ElemDict *dict)
+{
+    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    VN_dbSetChapter(db, models.name);
+    VN_dbfilepathBuild(db);
+    std::map<int, uint64_t> digests; // by root
+    for (__VN_Elem *elem : vn_liveElements(models)) {
+        if (!elem->data || !vn_invKinUsersAxes(static_cast<__VN_Model *>(elem->data)))
+            continue;
+        elem->sharedFile = 0;
+        const int chapter = VN_cid.id[VN_CHAP_MODELS];
+        const __VN_Elem *root = elem->shared ? vn_elemdictLiveElem(dict, chapter, elem->hierRoot) : nullptr;
+        if (!root || VN_pipedFiles)
+            continue;
+        const auto [at, isNew] = digests.try_emplace(root->index);
+        if (isNew)
+            at->second = vn_fileDigest(ElementPath(db, chapter, root->listNode).full);
+        elem->sharedFile = at->second;
+    }
+}
+
 // Clears the marks whose information is now in the description.
 void clearMarks(const Description &scene, __VN_Elem *sceneElem)
 {
@@ -613,6 +639,7 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
     std::optional<vn_WithUnreadParts> unread;
     if (!VN_pipedFiles) // the reader of a stream doesn't have these files
         unread.emplace(dict, db);
+    noteSharedFiles(db, dict);
     VN_dbSetChapter(db, dict->chapters[VN_cid.id[VN_CHAP_SCENES]].name);
     VN_dbfilepathBuild(db);
     const std::string path = VN_diskPath(

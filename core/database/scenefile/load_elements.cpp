@@ -368,7 +368,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
     vn_KnownFiles &files = vn_savedState(load.dict).files;
     files.add(status);
     if (hasFile && elem->shared)
-        files.addContent(file);
+        elem->sharedFile = files.addContent(file);
     if (hasFile && load.dict->chapters[load.chapter].kind == 1)
         stampElement(load, elem, ahead);
     const auto tell = [&](const char *format) {

@@ -246,13 +246,19 @@ void vn_edUpdateUdfPointers(VN_ElemDict *dict, int wholeScene)
 
 // Models
 
-static void placeAsDescribed(__VN_Elem *elem, __VN_Model *model)
+// Whether other scenes have changed the file of a shared chain, and perhaps its pose, since the description was written
+static bool isChangedByOthers(VN_ElemDict *dict, const __VN_Elem *end)
+{
+    const __VN_Elem *root = vn_elemdictLiveElem(dict, VN_cid.id[VN_CHAP_MODELS], end->hierRoot);
+    return end->shared && end->sharedFile != 0 && root && end->sharedFile != root->sharedFile;
+}
+
+static void placeAsDescribed(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
     const int32_t described = std::exchange(elem->hasSrt, 0);
     const float *v = elem->srt;
     if (described == vn_srtIsGoal) {
-        if (vn_modelIsEffector(model) &&
-            !elem->shared) // other scenes may have changed the pose of a shared chain
+        if (vn_modelIsEffector(model) && !isChangedByOthers(dict, elem))
             VN_invKinSetGoal(model, {v[0], v[1], v[2]});
         return;
     }
@@ -282,13 +288,13 @@ void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
         if (!model || elem->hierLevel > 0)
             continue;
         if (!isMovedByOthers(dict, elem))
-            placeAsDescribed(elem, model);
+            placeAsDescribed(dict, elem, model);
         vn_invKinHoldEnds(model, VN_frameToSec(VN_frameCurrent));
-        placeAsDescribed(elem, model);
+        placeAsDescribed(dict, elem, model);
     }
     for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) // below them, too: some rest on a plane
         if (elem->data)
-            placeAsDescribed(elem, static_cast<__VN_Model *>(elem->data));
+            placeAsDescribed(dict, elem, static_cast<__VN_Model *>(elem->data));
 }
 
 static void touchDeformers(__VN_Model *model)

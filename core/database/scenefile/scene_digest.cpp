@@ -277,16 +277,16 @@ static void *restGeometry(const __VN_Model *model)
     return model->orgdef && model->nbdef > 1 ? model->orgdef : model->nbdef > 0 ? model->data[0] : nullptr;
 }
 
-// Adds the goal of a chain whose end is held. Its joints bend in each frame to reach the goal, which isn't stored
-// elsewhere. Rounding errors don't count
-static void addGoal(vn_Digest &digest, __VN_Model *joint)
+// Adds what the user has set of the goal of a chain's end. The joints bend in each frame to reach the goal, which isn't
+// stored elsewhere. Rounding errors don't count
+static void addGoal(vn_Digest &digest, __VN_Model *end)
 {
-    const __VN_Model *end = vn_invKinOwnEnd(joint);
-    const float step = end ? 1e-4f * length(end->trans) : 0;
-    const VN_Vector goal = end ? vn_goalOf(end) : VN_Vector{};
-    if (step > 0)
-        for (const float place : {goal.x, goal.y, goal.z})
-            digest.add(std::round(place / step));
+    const int axes = vn_invKinUsersAxes(end);
+    const float step = axes ? 1e-4f * length(end->trans) : 0;
+    VN_Vector goal = vn_goalOf(end);
+    for (int axis = 0; axis < 3 && step > 0; ++axis)
+        if (axes & 1 << axis)
+            digest.add(std::round(vn_axis(goal, axis) / step));
 }
 
 static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,

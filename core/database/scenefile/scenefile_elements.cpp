@@ -373,10 +373,10 @@ static bool endsReachGoals(__VN_Model *top)
 
 namespace
 {
-// Older programs don't read the goals in the scene's description, and none reads those of shared chains: for held ones,
-// loads compute them from the bends of the joints. If time has moved a chain's end away from its goal, the model is
-// temporarily evaluated with the values of its former file, if the chain reached its goal with these. The model's
-// present place is in the description, too.
+// Older programs don't read the goals in the scene's description, and none reads those of a shared chain after another
+// scene has changed its file: for held ones, loads compute them from the bends of the joints. If time has moved a
+// chain's end away from its goal, the model is temporarily evaluated with the values of its former file, if the chain
+// reached its goal with these. The model's present place is in the description, too.
 class WhereGoalsAreReached
 {
   public:

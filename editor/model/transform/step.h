@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/kinematics/inverse_kinematics.h"
+
 struct __VN_Grafport;
 struct VN_GpropsGbl;
 struct VN_Vector;
@@ -40,6 +42,7 @@ class Dragging
   private:
     VN_GpropsGbl *shared;
     int optimize = 0, interactive;
+    const vn_GoalsAlong goals;
 };
 
 // The screen directions that a drag follows, depending on the buttons that started it
