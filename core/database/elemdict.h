@@ -152,12 +152,12 @@ struct __VN_Elem {
     int32_t schemFlags; // 1: placed by the user ("USR"), 2: collapsed
     float schemBox[4];  // xmin, ymin, xmax, ymax
     int32_t hasSrt;
-    // For a root model under "SHARE": digest of the file that it was read from. For the end of a chain below it: digest
-    // of that file when the scene description was written ("SHARED"), or 0
-    uint64_t sharedFile;
     // For the scene description: scaling, rotation, translation of a root model ("SRT"), or, with vn_srtIsGoal, the
     // goal of the end of a chain in the first three ("GOAL")
     float srt[9];
+    // For a root model under "SHARE": digest of the file that it was read from. For the end of a chain below it: digest
+    // of that file when the scene description was written ("SHARED"), or 0
+    uint64_t sharedFile;
     int32_t dirty;    // = 1; holds the object's change flags, so not only 0 or 1; also vn_dirtySinceLoad
     int32_t selected; // node's selection state or the browser's choice
     int32_t shared;   // the file lies under "SHARE", or the hierarchy shares its prefix
