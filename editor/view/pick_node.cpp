@@ -458,13 +458,23 @@ static bool isClick(const VN_Irect &area)
     return std::abs(area.xmax - area.xmin) <= still && std::abs(area.ymax - area.ymin) <= still;
 }
 
+static bool isSelectedInterest(const __VN_GrafNode *node)
+{
+    return !isNoInterest(node) && !isUnselected(node);
+}
+
 // Returns the nodes in the rectangle that the user drags, or the node that was clicked.
-static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several)
+static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several, VN_SelectOper oper)
 {
     VN_Irect area = {0, 0, 0, 0};
     VN_screenRectangleGet(view, &area.xmin, &area.xmax, &area.ymin, &area.ymax);
     if (isClick(area)) {
-        __VN_GrafNode *node = clickedNode(view, any, {}, area.xmin, area.ymin);
+        __VN_GrafNode *node = nullptr;
+        // Rectangles also select interests, which a click must take out again.
+        if (several && oper != VN_SELECT_ON)
+            node = clickedNode(view, isSelectedInterest, {}, area.xmin, area.ymin);
+        if (!node)
+            node = clickedNode(view, any, {}, area.xmin, area.ymin);
         if (!node) // for other commands a miss stays a miss: they may change or delete the model
             node = modelAround(view, candidates(vn_viewGrafList(view), any), {}, area.xmin, area.ymin, true);
         return node ? std::vector{node} : std::vector<__VN_GrafNode *>();
@@ -502,7 +512,7 @@ void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOpe
         return;
 
     VN_GrafList *list = vn_viewGrafList(view);
-    const std::vector<__VN_GrafNode *> found = nodesShown(view, list && list->multiSelect);
+    const std::vector<__VN_GrafNode *> found = nodesShown(view, list && list->multiSelect, oper);
     if (found.empty())
         return;
 

@@ -226,6 +226,27 @@ TEST_F(NodePick, AModelIsAlsoClickedInItsMiddle)
     EXPECT_EQ(pickAt(100, 100), interest);
 }
 
+// A rectangle over the scene also selects the interest in a model's middle.
+TEST_F(NodePick, AClickTakesAnInterestOutOfSeveralSelected)
+{
+    VN_Camera filming = {};
+    filming.interest = {100, 100, 0};
+    __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, 0),
+                  *model = at(100, 100);
+    VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(80));
+    list->multiSelect = 1;
+    pickIn(20, 20, 180, 180, VN_SELECT_NODE, VN_SELECT_ON);
+    const auto click = [&](VN_SelectOper oper) {
+        ++VN_timeClk;
+        pickIn(100, 100, 100, 100, VN_SELECT_NODE, oper);
+        return std::pair(interest->selected != VN_SELECTED_NOT, model->selected != VN_SELECTED_NOT);
+    };
+    EXPECT_EQ(click(VN_SELECT_TOGGLE), std::pair(false, true));
+    EXPECT_EQ(click(VN_SELECT_TOGGLE), std::pair(false, false));
+    interest->selected = VN_SELECTED_NODE;
+    EXPECT_EQ(click(VN_SELECT_ON), std::pair(true, true)) << "the model can still be added";
+}
+
 TEST_F(NodePick, CommandsTakeWhatTheyCanUse)
 {
     __VN_GrafNode *selected = at(100, 100), *other = at(101, 100), *curve = at(100, 104);
