@@ -222,6 +222,26 @@ TEST(ExtrudedMesh, CapsLookOutwardsWhereABevelIsWiderThanTheStroke)
             }
 }
 
+// The cap of such a letter has no area, so rounding alone would tell where it looks.
+TEST(ExtrudedMesh, ThinStrokesAreAllShadedAlike)
+{
+    for (const float left : {0.05f, 0.0637f, 0.0774f, 0.0911f, 0.1048f}) {
+        bool tooMany;
+        const float right = left + 0.53f;
+        const Loop stroke = {{left, 0, 0}, {right, 0, 0}, {right, 3, 0}, {left, 3, 0}};
+        const MeshPtr mesh(vn_extrudeBevelled(profileOf({stroke}), VN_EXTRUDE_Z, 1, 1,
+                                              {0.4f, 3, true, false, true}, &tooMany));
+        for (int i = 1; i < mesh->nbPolygons - 1; ++i)
+            for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
+                const VN_Node &node = mesh->polygons[i].nodes[k];
+                const float z = mesh->vertices[node.vertex].position.z;
+                if (z == 0 || z == 1) {
+                    EXPECT_NEAR(node.normal.z, z == 0 ? -1 : 1, 1e-5f) << left;
+                }
+            }
+    }
+}
+
 TEST(ExtrudedMesh, ABevelledCubeHasTheStatedRings)
 {
     const Loop unit = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 1, 0}}; // with a double corner

@@ -375,7 +375,6 @@ static void makePolygons(const BevelContours &contours, const std::vector<Ring> 
 // Without rounded corners, each polygon of the sides is shaded flat around the contour and bends only towards the caps.
 static void sharpenSides(const std::vector<Ring> &rings, int around, VN_Mesh *mesh)
 {
-    const VN_Polygon &bottom = mesh->polygons[0], &top = mesh->polygons[mesh->nbPolygons - 1];
     for (int i = 1; i < mesh->nbPolygons - 1; ++i) {
         VN_Polygon &polygon = mesh->polygons[i];
         const VN_Vector facing = unit({polygon.normal.x, polygon.normal.y, 0});
@@ -384,8 +383,8 @@ static void sharpenSides(const std::vector<Ring> &rings, int around, VN_Mesh *me
             const size_t strip = size_t(i - 1) / around;
             const Ring &ring = rings[node.vertex >= rings[strip + 1].first ? strip + 1 : strip];
             const VN_Vector n = node.normal;
-            if (ring.cap)
-                node.normal = ring.rise < 0 ? bottom.normal : top.normal;
+            if (ring.cap) // also if it has no area, as on a thin stroke
+                node.normal = {0, 0, ring.rise};
             else
                 node.normal = ring.smooth ? std::hypot(n.x, n.y) * facing + VN_Vector{0, 0, n.z} : facing;
         }

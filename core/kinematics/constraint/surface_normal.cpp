@@ -59,10 +59,11 @@ static float heightAbove(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vect
     return dot(polygon.normal, point - mesh->vertices[polygon.nodes[0].vertex].position);
 }
 
-// Whether a point in the polygon's plane is in the polygon: a ray in this plane then crosses an odd number of sides. A
-// point on a common side belongs to only one of the two polygons.
-static bool holdsPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_Vector &point)
+// Whether the point is above or below the polygon: a ray in its plane then crosses an odd number of sides. A point on a
+// common side belongs to only one of the two polygons.
+static bool coversPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vector point)
 {
+    point -= polygon.normal * heightAbove(mesh, polygon, point);
     const float n[] = {std::fabs(polygon.normal.x), std::fabs(polygon.normal.y), std::fabs(polygon.normal.z)};
     const int dropped = n[0] > n[1] ? (n[0] > n[2] ? 0 : 2) : (n[1] > n[2] ? 1 : 2);
     const int across = (dropped + 1) % 3, up = (dropped + 2) % 3;
@@ -74,12 +75,6 @@ static bool holdsPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_
             inside = !inside;
     });
     return inside;
-}
-
-// Whether the point is above or below the polygon
-static bool coversPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_Vector &point)
-{
-    return holdsPoint(mesh, polygon, point - polygon.normal * heightAbove(mesh, polygon, point));
 }
 
 static float meanDistance(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vector point)
@@ -100,7 +95,10 @@ namespace
 class Search
 {
   public:
-    Search(const VN_Mesh *searched, VN_Vector place) : mesh(searched), point(place) {}
+    Search(const VN_Mesh *searched, VN_Vector place, float farthest)
+        : mesh(searched), point(place), nearest(farthest)
+    {
+    }
 
     float reach() const { return nearest + AS_NEAR; }
 
@@ -140,37 +138,8 @@ class Search
   private:
     const VN_Mesh *mesh;
     VN_Vector point;
-    float nearest = INFINITY;
+    float nearest;
     std::vector<std::pair<int, float>> found; // polygons, and the height of the point above them
-};
-
-// Finds out whether the surface hides a point of it from a point above, like a hill that stands on a meadow.
-class HiddenSearch
-{
-  public:
-    HiddenSearch(const VN_Mesh *searched, VN_Vector place, VN_Vector seen)
-        : mesh(searched), point(place), below(seen), farthest(length(seen - place))
-    {
-    }
-
-    bool isHidden() const { return farthest < 0.0f; }
-    float reach() const { return farthest; }
-
-    void look(int index)
-    {
-        const VN_Polygon &polygon = mesh->polygons[index];
-        if (polygon.nbNodes < 3)
-            return;
-        const float from = heightAbove(mesh, polygon, point), to = heightAbove(mesh, polygon, below);
-        if (from > AS_NEAR && to < -AS_NEAR &&
-            holdsPoint(mesh, polygon, point + (below - point) * (from / (from - to))))
-            farthest = -1.0f; // ends the search
-    }
-
-  private:
-    const VN_Mesh *mesh;
-    VN_Vector point, below;
-    float farthest;
 };
 
 // Finds the nearest side of a polygon. Above a ridge, where polygons bend away from each other, a point is above none
@@ -178,10 +147,7 @@ class HiddenSearch
 class RidgeSearch
 {
   public:
-    RidgeSearch(const VN_Mesh *searched, VN_Vector place, float farthest)
-        : mesh(searched), point(place), nearest(farthest)
-    {
-    }
+    RidgeSearch(const VN_Mesh *searched, VN_Vector place) : mesh(searched), point(place) {}
 
     float reach() const { return nearest + AS_NEAR; }
 
@@ -205,20 +171,19 @@ class RidgeSearch
             // At a corner, several sides are equally near.
             way += wayHere;
             facing += polygon.normal;
-            isRidge = isRidge && goesOn(edge);
+            isRidge = isRidge && goesOn(edge) && !coversPoint(mesh, polygon, point);
         }
     }
 
-    // False: none was found
+    float distance() const { return isRidge ? nearest : INFINITY; }
+
     bool choose(VN_Vector *normal, float *above) const
     {
-        if (!isRidge)
-            return false;
         const bool isBelow = dot(way, facing) < 0.0f;
         const float size = length(way);
         *above = isBelow ? -nearest : nearest;
         *normal = size < AS_NEAR ? facing : way * ((isBelow ? -1.0f : 1.0f) / size);
-        return true;
+        return isRidge;
     }
 
   private:
@@ -245,20 +210,22 @@ class RidgeSearch
         return width / length(along);
     }
 
-    // The ground ends at its border and at bevelled edges. On a ball with few polygons it bends as sharply, but these
-    // are large.
+    // The ground ends at its border, where it bends by a right angle, and at bevelled edges: narrow strips beside wider
+    // polygons. On a ball with few polygons it bends as sharply as there, but these are alike.
     bool goesOn(const VN_Edge &edge) const
     {
         if (edge.polygon1 < 0 || edge.polygon2 < 0)
             return false;
         const float bend = dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal);
-        return bend > 0.75f || (bend > 0.01f && widthAt(edge, edge.polygon1) > nearest &&
-                                widthAt(edge, edge.polygon2) > nearest);
+        if (bend > 0.75f || bend < 0.01f)
+            return bend > 0.75f;
+        const auto [less, more] = std::minmax({widthAt(edge, edge.polygon1), widthAt(edge, edge.polygon2)});
+        return more < 2 * less;
     }
 
     const VN_Mesh *mesh;
     VN_Vector point;
-    float nearest;
+    float nearest = INFINITY;
     VN_Vector way = VN_origin;    // sum of the ways from the nearest sides to the point
     VN_Vector facing = VN_origin; // sum of the normals there
     bool isRidge = false;
@@ -334,22 +301,13 @@ static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal,
                 search.look(i);
     };
 
-    Search search(mesh, point);
-    lookWith(search);
-    const bool isFound = search.choose(normal, above);
-    if (isFound && *above > -AS_NEAR) {
-        HiddenSearch hidden(mesh, point, point - *normal * *above);
-        lookWith(hidden);
-        if (!hidden.isHidden())
-            return true;
-    }
-
-    // Above a hill's ridge, only its bottom or what it stands on is under the point.
-    RidgeSearch ridge(mesh, point, isFound ? std::fabs(*above) : INFINITY);
+    RidgeSearch ridge(mesh, point);
     vn_meshNeedLinks(mesh);
     if (mesh->edges)
         lookWith(ridge);
-    return ridge.choose(normal, above) || isFound;
+    Search search(mesh, point, ridge.distance());
+    lookWith(search);
+    return search.choose(normal, above) || ridge.choose(normal, above);
 }
 
 // How far a model may sink into the surface before the normal is reversed: on curved ground, it sinks a little between

@@ -363,6 +363,10 @@ TEST_F(Constraints, NormalsTurnEvenlyAboveRidgesButNotBesideTheSurface)
     __VN_Model *ball =
         showMesh("ball", {{-4, 0, -5}, {0, 0, -5}, {3, -3, -5}, {-4, 0, 5}, {0, 0, 5}, {3, -3, 5}},
                  {{0, 3, 4, 1}, {1, 4, 5, 2}});
+    __VN_Model *valley = showMesh(
+        "valley",
+        {{-4, 0, -5}, {0, 1, -5}, {4, 0, -5}, {8, 6, -5}, {-4, 0, 5}, {0, 1, 5}, {4, 0, 5}, {8, 6, 5}},
+        {{0, 4, 5, 1}, {1, 5, 6, 2}, {2, 6, 7, 3}});
     const std::vector<VN_Vector> kerb = {{-5, 0, -5},       {0, 0, -5},   {0, 0.12f, -5}, {0.03f, 0.15f, -5},
                                          {5, 0.15f, -5},    {-5, 0, 5},   {0, 0, 5},      {0, 0.12f, 5},
                                          {0.03f, 0.15f, 5}, {5, 0.15f, 5}};
@@ -378,6 +382,7 @@ TEST_F(Constraints, NormalsTurnEvenlyAboveRidgesButNotBesideTheSurface)
                  {"above the ridge of a hill on a meadow", meadow, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
                  {"just above that ridge", meadow, {0, 1.2f, 0}, {0, 1, 0}},
                  {"above the meadow beside the hill", meadow, {-6, 3, 0}, {0, 1, 0}},
+                 {"above a hill beside a mountain", valley, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
                  {"above a ball with eight sides", ball, {0.382683f, 0.92388f, 0}, {0.382683f, 0.92388f, 0}},
                  {"behind the end of the ridge", hill, {0, 3, 8}, {}},
                  {"above a street, beside its bevelled kerb", street, {-0.2f, 0.5f, 0}, {0, 1, 0}},
