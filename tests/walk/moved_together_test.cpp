@@ -820,6 +820,33 @@ TEST(MovedTogether, SharedFeetStandWhereTheyWereSavedLast)
               }));
 }
 
+// Two scenes have the same figure under "SHARE", but in different places.
+TEST(MovedTogether, SharedFeetStayWithTheFigureOfTheirScene)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  for (const int frame : {1, 7, 10, last}) {
+                      const std::string body = makeWalker({true});
+                      share(body);
+                      const Film start = film();
+                      at(7);
+                      saveCurrent();
+                      const std::string older =
+                          VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName;
+                      selectBranch(body);
+                      at(frame);
+                      VN_directSrtHandle(3, 2, 11, 0); // to Z = 11
+                      saveCurrent();
+                      VN_standaloneRenderer = 1;
+                      VN_deleteAll();
+                      VN_standaloneRenderer = 0;
+                      EXPECT_TRUE(VN_dbLoadScene(vn_currentDict(), VN_pDbiin, older.c_str()));
+                      if (const std::string names = differing(film(), start); !names.empty())
+                          text << "moved at " << frame << ":\n" << names;
+                  }
+              }));
+}
+
 class MovedSamples : public testing::TestWithParam<std::string>
 {
 };
