@@ -745,6 +745,20 @@ TEST(MovedTogether, FeetStandWhereTheUserHasMovedThem)
               }));
 }
 
+// Files may have a part of a chain without its root.
+TEST(MovedTogether, BesideALooseFoot)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const std::string body = makeWalker({false});
+                  vn_modelCutFromFather(nodeOf("eff1"));
+                  selectBranch(body);
+                  VN_directSrtHandle(3, 2, 11, 0); // to Z = 11
+                  if (const float z = findModel(body.c_str())->trans.z; z != 11)
+                      text << "at " << z;
+              }));
+}
+
 static void share(const std::string &model)
 {
     std::filesystem::create_directory(VN_pDbiout->path + std::string("/MODELS/SHARE"));
