@@ -262,7 +262,8 @@ __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 
 int vn_invKinUsersAxes(__VN_Model *end)
 {
-    __VN_Elem *elem = vn_modelIsEffector(end) && end->invKin ? VN_edGetElemFromModel(end, nullptr) : nullptr;
+    const bool isOfChain = vn_modelIsEffector(end) && end->invKin && VN_skeChainRoot(end);
+    __VN_Elem *elem = isOfChain ? VN_edGetElemFromModel(end, nullptr) : nullptr;
     if (!elem)
         return 0;
     for (__VN_Model *joint = end->father; joint && !vn_modelIsChainRoot(joint); joint = joint->father)

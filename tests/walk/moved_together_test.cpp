@@ -745,6 +745,20 @@ TEST(MovedTogether, FeetStandWhereTheUserHasMovedThem)
               }));
 }
 
+// Files may have a part of a chain without its root.
+TEST(MovedTogether, BesideALooseFoot)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const std::string body = makeWalker({false});
+                  vn_modelCutFromFather(nodeOf("eff1"));
+                  selectBranch(body);
+                  VN_directSrtHandle(3, 2, 11, 0); // to Z = 11
+                  if (const float z = findModel(body.c_str())->trans.z; z != 11)
+                      text << "at " << z;
+              }));
+}
+
 static void share(const std::string &model)
 {
     std::filesystem::create_directory(VN_pDbiout->path + std::string("/MODELS/SHARE"));
@@ -817,6 +831,33 @@ TEST(MovedTogether, SharedFeetStandWhereTheyWereSavedLast)
                   VN_standaloneRenderer = 0;
                   EXPECT_TRUE(VN_dbLoadScene(vn_currentDict(), VN_pDbiin, older.c_str()));
                   text << differing(film(), moved);
+              }));
+}
+
+// Two scenes have the same figure under "SHARE", but in different places.
+TEST(MovedTogether, SharedFeetStayWithTheFigureOfTheirScene)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  for (const int frame : {1, 7, 10, last}) {
+                      const std::string body = makeWalker({true});
+                      share(body);
+                      const Film start = film();
+                      at(7);
+                      saveCurrent();
+                      const std::string older =
+                          VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName;
+                      selectBranch(body);
+                      at(frame);
+                      VN_directSrtHandle(3, 2, 11, 0); // to Z = 11
+                      saveCurrent();
+                      VN_standaloneRenderer = 1;
+                      VN_deleteAll();
+                      VN_standaloneRenderer = 0;
+                      EXPECT_TRUE(VN_dbLoadScene(vn_currentDict(), VN_pDbiin, older.c_str()));
+                      if (const std::string names = differing(film(), start); !names.empty())
+                          text << "moved at " << frame << ":\n" << names;
+                  }
               }));
 }
 

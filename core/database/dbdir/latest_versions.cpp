@@ -1,6 +1,7 @@
 #include <stdlib.h>
 
 #include <string>
+#include <unordered_set>
 
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
@@ -15,11 +16,11 @@ static bool isCandidate(const __VN_Elem *elem)
     return elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0 && elem->listNode;
 }
 
-// The latest version of a chain may have another pose.
-static void dropGoals(const VN_ElemList &list, const __VN_Elem *updated)
+// The latest versions of chains may have another pose. `updated`: indexes of their roots
+static void dropGoals(const VN_ElemList &list, const std::unordered_set<int> &updated)
 {
     for (__VN_Elem *elem : vn_liveElements(list))
-        if (elem->hierRoot == updated->index && elem->hasSrt == vn_srtIsGoal)
+        if (elem->hasSrt == vn_srtIsGoal && updated.contains(elem->hierRoot))
             elem->hasSrt = 0;
 }
 
@@ -29,7 +30,7 @@ static int updateChapter(VN_DbInfo *db, const VN_ElemList &list)
     VN_dbfilepathBuild(db);
     const LatestVersions latest(db);
 
-    int changed = 0;
+    std::unordered_set<int> updated;
     for (const __VN_Elem *elem : vn_liveElements(list)) {
         if (!isCandidate(elem))
             continue;
@@ -40,10 +41,10 @@ static int updateChapter(VN_DbInfo *db, const VN_ElemList &list)
         if (now < 0 || now == before)
             continue;
         vn_printMessage(VN_SEVERITY_WARNING, "[%s] updated with version (%d)", name.c_str(), now);
-        dropGoals(list, elem);
-        ++changed;
+        updated.insert(elem->index);
     }
-    return changed;
+    dropGoals(list, updated);
+    return int(updated.size());
 }
 
 int VN_elemdictGetLatestVersions(VN_DbInfo *db, VN_ElemDict *dict, int chapter)

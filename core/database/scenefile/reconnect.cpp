@@ -2,11 +2,14 @@
 
 #include <string.h>
 
+#include <algorithm>
+#include <array>
 #include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -253,6 +256,14 @@ static bool isChangedByOthers(VN_ElemDict *dict, const __VN_Elem *end)
     return end->shared && end->sharedFile != 0 && root && end->sharedFile != root->sharedFile;
 }
 
+static void place(__VN_Model *model, const VN_Vector &scaling, const VN_Vector &rotation,
+                  const VN_Vector &translation)
+{
+    const uint32_t changed = model->changed; // it is in the description, so it needn't be saved
+    VN_modelSetState(model, &scaling, &rotation, &translation);
+    model->changed = changed;
+}
+
 static void placeAsDescribed(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
     const int32_t described = std::exchange(elem->hasSrt, 0);
@@ -262,20 +273,38 @@ static void placeAsDescribed(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *mod
             VN_invKinSetGoal(model, {v[0], v[1], v[2]});
         return;
     }
-    if (!described)
-        return;
-    const VN_Vector scaling = {v[0], v[1], v[2]}, rotation = {v[3], v[4], v[5]},
-                    translation = {v[6], v[7], v[8]};
-    const uint32_t changed = model->changed; // it is in the description, so it needn't be saved
-    VN_modelSetState(model, &scaling, &rotation, &translation);
-    model->changed = changed;
+    if (described)
+        place(model, {v[0], v[1], v[2]}, {v[3], v[4], v[5]}, {v[6], v[7], v[8]});
+}
+
+static bool isDriven(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    return VN_elemdictRelationCheck(dict, elem, 1, VN_REL_EXPRESSION_LINK, -1) != 0;
 }
 
 static bool isMovedByOthers(VN_ElemDict *dict, __VN_Elem *elem)
 {
     const VN_Relations &ties = elem->forward;
     return (ties.nbGroups > VN_RELGR_TRANSFO && ties.groups[VN_RELGR_TRANSFO].nbRels > 0) ||
-           VN_elemdictRelationCheck(dict, elem, 1, VN_REL_EXPRESSION_LINK, -1);
+           isDriven(dict, elem);
+}
+
+// The user of another scene may have put a shared model elsewhere. Only axes with keys stay as in its file here
+static void placeBesideKeys(__VN_Elem *elem, __VN_Model *model)
+{
+    constexpr std::array keyed = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION};
+    for (const VN_ARelation &relation : vn_relations(elem->forward.groups[VN_RELGR_TRANSFO]))
+        if (std::ranges::count(keyed, relation.id) == 0)
+            return; // a path or constraint sets the place
+    VN_Vector state[] = {model->scal, model->vrot, model->trans};
+    for (size_t i = 0; i < keyed.size(); ++i) {
+        fcurve *curves[3];
+        VN_getFcvTriplet(elem, &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO, keyed[i]);
+        for (int axis = 0; axis < 3; ++axis)
+            if (!curves[axis])
+                vn_axis(state[i], axis) = elem->srt[3 * i + size_t(axis)];
+    }
+    place(model, state[0], state[1], state[2]);
 }
 
 // Places root models as in the description, which is newer than the models' files. If time has moved a chain since its
@@ -289,6 +318,8 @@ void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
             continue;
         if (!isMovedByOthers(dict, elem))
             placeAsDescribed(dict, elem, model);
+        else if (elem->shared && elem->hasSrt && !isDriven(dict, elem))
+            placeBesideKeys(elem, model);
         vn_invKinHoldEnds(model, VN_frameToSec(VN_frameCurrent));
         placeAsDescribed(dict, elem, model);
     }
