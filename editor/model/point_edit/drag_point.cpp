@@ -53,11 +53,18 @@ VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *mo
     vn_intoPlacement(model->gmat, toModel);
     VN_vectorMultiplyMatrix(seen, toModel, seen, 2);
 
-    const VN_Vector sight = seen[1] - seen[0];
+    const VN_Vector sight = seen[1] - seen[0], nearest = place - height * normal;
     const float across = dot(sight, normal);
     constexpr float FROM_EDGE = 0.05f;
-    return std::fabs(across) > FROM_EDGE * length(sight) ? place - sight * (height / across)
-                                                         : place - height * normal;
+    if (!(std::fabs(across) > FROM_EDGE * length(sight)))
+        return nearest;
+    const VN_Vector found = place - sight * (height / across);
+    VN_Vector inWorld;
+    VN_vectorMultiplyMatrix(&found, model->gmat, &inWorld, 1);
+    const VN_Camera &camera = *view->camera;
+    const bool isBehindEye = camera.mode == VN_CAMERA_PERSPECTIVE &&
+                             dot(inWorld - camera.position, camera.interest - camera.position) <= 0;
+    return isBehindEye ? nearest : found;
 }
 
 namespace

@@ -39,6 +39,6 @@ void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &position); // h
 int vn_pickedShownNumber(const vn_PickedPoint &point);                      // to display: a key counts once
 
 // The place in a polygon's plane that the user sees at a pixel of the view, in the model's space. If the plane is seen
-// from its edge, returns the one nearest to `place` instead
+// from its edge, or the pixel is above its horizon, returns the one nearest to `place` instead
 VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *model, const VN_Vector &place,
                          const VN_Vector &corner, const VN_Vector &normal);

@@ -36,6 +36,7 @@
 #include "editor/geometry/model_command.h"
 #include "editor/kinematics/joint_commands.h"
 #include "editor/model/commands.h"
+#include "editor/view/pick.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/model/front_view.h"
 
@@ -251,6 +252,7 @@ void Binding::bindAndUndo(bool global)
         VN_Event event = clickOn(global ? root : bar);
         __VN_Model *bone = clicks.size() == 1 ? root : root->son;
         Pointer::alsoUnder = nodeOf(global ? bar : bone); // bones lie inside their skin
+        vn_pickAnew();                                    // as each command from a menu
         global ? vn_chainAttach(&event, 1) : vn_envelopeAttach(&event);
         user.end();
     }

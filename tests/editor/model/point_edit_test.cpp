@@ -169,6 +169,25 @@ TEST_F(PointEdit, ANewCornerLiesInThePlaneOfItsPolygon)
     EXPECT_EQ(6, mesh->nbVertices);
 }
 
+// Above the horizon the ground isn't seen. Its plane meets the line of sight behind the eye there.
+TEST_F(PointEdit, ACornerOfTheGroundStaysBeforeTheEye)
+{
+    camera.mode = VN_CAMERA_PERSPECTIVE;
+    camera.viewType = VN_VIEW_PERSPECTIVE;
+    camera.position = {0, 20, 100};
+    camera.interest = {0, 20, 0};
+    camera.fov = 1;
+    VN_Mesh *ground = VN_meshGrid(1, 1, 40, 40);
+    const auto *mesh = static_cast<const VN_Mesh *>(add(VN_MODELTYPE_MESH, ground)->definition);
+    for (const float y : {-40.5f, 20.5f}) {
+        press(vn_insertPoint, {50.5f, y, 0}, {});
+        const VN_Vector &corner = mesh->vertices[mesh->nbVertices - 1].position;
+        EXPECT_GT(corner.x, 20) << "on the side of the click";
+        EXPECT_NEAR(corner.y, 0, 1e-3f);
+        EXPECT_LT(corner.z, 100);
+    }
+}
+
 // With small models below small ones, numbers soon get extremely small.
 TEST_F(PointEdit, PointsOfTheSmallestModelsGoWhereTheUserPutsThem)
 {
