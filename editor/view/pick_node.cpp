@@ -458,9 +458,20 @@ static bool isClick(const VN_Irect &area)
     return std::abs(area.xmax - area.xmin) <= still && std::abs(area.ymax - area.ymin) <= still;
 }
 
-static bool isSelectedInterest(const __VN_GrafNode *node)
+// Rectangles also select interests, which a click must take out again, even where a model is equally near. Returns null
+// if there is none, or if another node is nearer.
+static __VN_GrafNode *selectedInterestAt(__VN_Grafport *view, int x, int y)
 {
-    return !isNoInterest(node) && !isUnselected(node);
+    if (!vn_showsScene(view))
+        return nullptr;
+    const std::vector<__VN_GrafNode *> nodes =
+        nodesWithin(view, candidates(vn_viewGrafList(view), any), around(view, x, y, REACH));
+    std::vector<__VN_GrafNode *> nearest;
+    for (int reach = 0; reach <= REACH && nearest.empty(); ++reach)
+        nearest = nodesWithin(view, nodes, around(view, x, y, reach));
+    const auto interest = std::ranges::find_if(
+        nearest, [](const __VN_GrafNode *node) { return !isNoInterest(node) && !isUnselected(node); });
+    return interest == nearest.end() ? nullptr : *interest;
 }
 
 // Returns the nodes in the rectangle that the user drags, or the node that was clicked.
@@ -469,10 +480,8 @@ static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several
     VN_Irect area = {0, 0, 0, 0};
     VN_screenRectangleGet(view, &area.xmin, &area.xmax, &area.ymin, &area.ymax);
     if (isClick(area)) {
-        __VN_GrafNode *node = nullptr;
-        // Rectangles also select interests, which a click must take out again.
-        if (several && oper != VN_SELECT_ON)
-            node = clickedNode(view, isSelectedInterest, {}, area.xmin, area.ymin);
+        const bool unselects = several && oper != VN_SELECT_ON;
+        __VN_GrafNode *node = unselects ? selectedInterestAt(view, area.xmin, area.ymin) : nullptr;
         if (!node)
             node = clickedNode(view, any, {}, area.xmin, area.ymin);
         if (!node) // for other commands a miss stays a miss: they may change or delete the model

@@ -245,6 +245,13 @@ TEST_F(NodePick, AClickTakesAnInterestOutOfSeveralSelected)
     EXPECT_EQ(click(VN_SELECT_TOGGLE), std::pair(false, false));
     interest->selected = VN_SELECTED_NODE;
     EXPECT_EQ(click(VN_SELECT_ON), std::pair(true, true)) << "the model can still be added";
+
+    __VN_GrafNode *beside = at(104, 104);
+    beside->selected = VN_SELECTED_NODE;
+    ++VN_timeClk;
+    pickIn(104, 104, 104, 104, VN_SELECT_NODE, VN_SELECT_TOGGLE);
+    EXPECT_EQ(interest->selected, VN_SELECTED_NODE);
+    EXPECT_EQ(beside->selected, VN_SELECTED_NOT) << "it was clicked";
 }
 
 TEST_F(NodePick, CommandsTakeWhatTheyCanUse)
