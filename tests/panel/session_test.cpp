@@ -372,6 +372,9 @@ TEST_F(SessionTest, ThePreviewHasTheShapeOfTheFrame)
     act({waitFor(false, former), click("toggleUseCustomCamera"), click("togglePreview"),
          [&] { former = picture(); }, enter("xRes", "300"), key(XK_Return),
          wait([&] { return picture() != former; })});
+    for (const auto &[camera, size] : {std::pair("toggleUsePellorCamera", "720 x 576"),
+                                       std::pair("toggleUseVantCamera", "960 x 540")})
+        act({click(camera), wait([size = size] { return labelOf("status").find(size) != std::string::npos; })});
 }
 
 // Returns the left, right, bottom and top edge of the red pixels in the upper half: one gem of the mobile.
