@@ -20,8 +20,24 @@
 
 static const std::string inputKey = "input ";
 
+// A render rounds the part of the frame that the user has chosen to its own pixels, which are large in a small picture.
+static void restorePart(DK_Tool &tool)
+{
+    const DK_Tool::Part part = tool.wantedPart;
+    if (part == DK_Tool::Part())
+        return;
+    for (const auto &[setting, number] :
+         {std::pair("_sfoLeft", part.left), std::pair("_sfoRight", part.right),
+          std::pair("_sfoBottom", part.bottom), std::pair("_sfoTop", part.top),
+          std::pair("_subregionActive", 1.0f)}) {
+        char text[64];
+        tool.set(setting, std::string(text, std::to_chars(text, text + sizeof text, number).ptr).c_str());
+    }
+}
+
 void saveProject(DK_Tool &tool, const Job::Pairs &inputs, const std::string &path)
 {
+    restorePart(tool);
     NewFile target(path.c_str());
     if (target.file()) {
         fprintf(target.file(), "%s\n", tool.classID());

@@ -411,7 +411,10 @@ void Session::takeChanges()
     }
     if (std::exchange(discards, tool.discards) != tool.discards) {
         forgetFrames();
+        const DK_IVector2 former = panel.getCanvasSize();
         fitCanvas();
+        if (showsCanvas && panel.getCanvasSize() != former)
+            seen.reset(); // the panel can have drawn it already, but in the former size
         isGivenUp = false;
     }
     if (isAnother)

@@ -121,7 +121,8 @@ std::vector<std::string> Session::inputLines() const
 {
     std::vector<std::string> lines;
     for (unsigned leg = 0; leg < tool.numLegs(); leg++)
-        lines.push_back(tool.legName(leg) + ":  " + pictureOf(leg).value_or("its own picture"));
+        lines.push_back(
+            VN_utf8FromLatin(tool.legName(leg) + ":  " + pictureOf(leg).value_or("its own picture")));
     return lines;
 }
 

@@ -1,7 +1,9 @@
 #include "platform/viewkit/application.h"
 
 #include <ctype.h>
+#include <langinfo.h>
 #include <locale.h>
+#include <string.h>
 
 #include <X11/Shell.h>
 #include <X11/Xproto.h>
@@ -60,11 +62,11 @@ static int passOverRefusal(Display *display, XErrorEvent *error)
 static XtLanguageProc setUsersLanguage;
 
 // The toolkit converts its keywords to lower case by the user's locale. In Turkish, the "I" of "FONT_IS_XFT" would
-// stay, and all texts would lack their font.
+// stay, and all texts would lack their font. Without a locale, names would lack their umlauts, as texts are UTF-8.
 static String setLanguage(Display *display, String wanted, XtPointer data)
 {
     setUsersLanguage(display, wanted, data);
-    if (tolower('I') != 'i')
+    if (tolower('I') != 'i' || strcmp(nl_langinfo(CODESET), "UTF-8") != 0)
         setlocale(LC_CTYPE, "C.UTF-8");
     return setlocale(LC_ALL, nullptr);
 }

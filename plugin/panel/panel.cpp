@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "core/system/latin.h"
 #include "platform/hostkit/message.h"
 #include "platform/irix/plain_floats.h"
 #include "platform/viewkit/widgets.h"
@@ -139,8 +140,8 @@ void LumacastGUI::displaySceneInfo()
         return;
 
     tool.defaultRect(getFrameNumber()); // also reads the size of the host's camera
-    vk::setText(sceneName, tool._scnName);
-    vk::setText(databasePath, tool._dbPath);
+    vk::setText(sceneName, VN_utf8FromLatin(tool._scnName));
+    vk::setText(databasePath, VN_utf8FromLatin(tool._dbPath));
     for (int type = 0; type < 3; type++)
         vk::setOn(cameraToggles[type], type == std::clamp(tool._cameraType, 0, 2));
     vk::setText(xRes, shown(tool._xres)); // without the host's scale

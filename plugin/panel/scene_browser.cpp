@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "core/database/scene_files.h"
+#include "core/system/latin.h"
 #include "platform/viewkit/widgets.h"
 #include "plugin/panel/number_field.h"
 
@@ -31,7 +32,7 @@ void SceneBrowser::create(Widget parent)
     const Widget label = vk::label(path, "label", "Folder");
     folderName = vk::textField(path, "folderName", 50, "The folder whose contents are listed below", [this] {
         std::error_code ignored;
-        const std::string typed = vk::text(folderName);
+        const std::string typed = VN_diskPath(vk::text(folderName));
         if (!fs::is_directory(typed, ignored))
             return refuse("There is no folder " + typed);
         enter(fs::absolute(typed).lexically_normal());
@@ -106,12 +107,12 @@ void SceneBrowser::showFolders()
     });
 
     folders = {fs::path(folder).parent_path()};
-    std::vector<std::string> lines = {"Up to " + folders[0]};
+    std::vector<std::string> lines = {"Up to " + VN_utf8FromLatin(folders[0])};
     for (const fs::path &path : found) {
         folders.push_back(path);
-        lines.push_back(path.filename().string() + (isDatabase(path) ? "" : "/"));
+        lines.push_back(VN_utf8FromLatin(path.filename()) + (isDatabase(path) ? "" : "/"));
     }
-    vk::setText(folderName, folder);
+    vk::setText(folderName, VN_utf8FromLatin(folder));
     vk::setLines(listFolders, lines, std::find(folders.begin(), folders.end(), database) - folders.begin());
 }
 
@@ -121,7 +122,7 @@ void SceneBrowser::showScenes()
     std::vector<std::string> names;
     if (!database.empty())
         for (const auto &[name, file] : VN_latestSceneFiles(database)) {
-            names.push_back(name);
+            names.push_back(VN_utf8FromLatin(name));
             scenes.push_back(file);
         }
     vk::setLines(listScenes, names, std::find(scenes.begin(), scenes.end(), chosen) - scenes.begin());

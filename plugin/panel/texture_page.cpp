@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "core/system/latin.h"
 #include "platform/viewkit/dialog.h"
 #include "platform/viewkit/widgets.h"
 #include "plugin/lumacast.h"
@@ -41,7 +42,7 @@ void TextureGUI::display()
 {
     if (!baseWidget())
         return;
-    vk::setText(texDirectoryName, tool._textures._outputDir);
+    vk::setText(texDirectoryName, VN_utf8FromLatin(tool._textures._outputDir));
 
     std::vector<std::string> now;
     textures.clear();
@@ -49,8 +50,8 @@ void TextureGUI::display()
         const auto name = tool._textures.GetTexName(texture), picture = tool._textures.OwnPicName(texture);
         if (name && picture) {
             const std::filesystem::path path = *picture; // folders are long and mostly the same
-            now.push_back("[" + *name + "]   " + path.filename().string() + "   " +
-                          path.parent_path().string());
+            now.push_back(VN_utf8FromLatin("[" + *name + "]   " + path.filename().string() + "   " +
+                                           path.parent_path().string()));
             textures.push_back(texture);
         }
     }
@@ -63,7 +64,7 @@ void TextureGUI::display()
 
 bool TextureGUI::takeFolder()
 {
-    const std::string typed = vk::text(texDirectoryName);
+    const std::string typed = VN_diskPath(vk::text(texDirectoryName));
     std::error_code ignored;
     if (!std::filesystem::is_directory(typed, ignored))
         return refuse("There is no folder " + typed);

@@ -4,6 +4,8 @@
 #include <Xm/List.h>
 #include <malloc.h>
 
+#include <fstream>
+
 #include "platform/viewkit/widgets.h"
 #include "sceneapi/camera.h"
 #include "sceneapi/meanwhile.h"
@@ -404,6 +406,30 @@ TEST_F(PanelTest, TexturesGetInputs)
     act({click("pBDeleteAllLegs"), click("question*OK")});
     EXPECT_EQ(tool->numLegs(), 0u);
     EXPECT_EQ(tool->_textures._outputDir, folder);
+}
+
+// In Latin-1, as older systems named their files. The toolkit ends the program when a field gets such a text.
+TEST_F(PanelTest, NamesWithUmlautsAreReadableHoweverOldTheyAre)
+{
+    const std::string scenes = database + "/SCENES/", textures = database + "/TEXTURES2D/sample-";
+    std::ifstream file(scenes + "sample.1-0.dsc");
+    std::string text((std::istreambuf_iterator<char>(file)), {});
+    const std::string tiles = "sample-tiles";
+    const size_t at = text.find(tiles, text.find("CHAPTER TEXTURES2D"));
+    ASSERT_NE(at, std::string::npos);
+    text.replace(at, tiles.size(), "sample-K\xf6rper");
+    std::ofstream(scenes + "Schr\xe4g.1-0.dsc") << text;
+    std::filesystem::copy(textures + "tiles.1-0.txt", textures + "K\xf6rper.1-0.txt");
+
+    ASSERT_TRUE(tool->chooseScene(database, "Schr\xe4g.1-0.dsc"));
+    panel->update();
+    panel->update();
+    EXPECT_EQ(shownIn("sceneName"), "Schräg.1-0");
+    EXPECT_TRUE(
+        XmListItemExists(find("listTextures"), vk::Text("[Körper]   tiles   " + database + "/PICTURES")));
+    act({click("scenePushButton"),
+         [] { EXPECT_TRUE(XmListItemExists(find("listScenes"), vk::Text("Schräg"))); },
+         click("Scene_Browser*Cancel")});
 }
 
 TEST_F(PanelTest, AnotherSceneIsChosenInTheBrowser)

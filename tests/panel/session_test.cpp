@@ -372,6 +372,9 @@ TEST_F(SessionTest, ThePreviewHasTheShapeOfTheFrame)
     act({waitFor(false, former), click("toggleUseCustomCamera"), click("togglePreview"),
          [&] { former = picture(); }, enter("xRes", "300"), key(XK_Return),
          wait([&] { return picture() != former; })});
+    for (const auto &[camera, size] : {std::pair("toggleUsePellorCamera", "720 x 576"),
+                                       std::pair("toggleUseVantCamera", "960 x 540")})
+        act({click(camera), wait([size = size] { return labelOf("status").find(size) != std::string::npos; })});
 }
 
 // Returns the left, right, bottom and top edge of the red pixels in the upper half: one gem of the mobile.
@@ -709,10 +712,12 @@ TEST_F(SessionTest, APartOfTheFrameIsTheSameInTheWindowAndInRendersOfItsProject)
                       rendered = folder + "/rendered";
     const std::vector<unsigned long> empty = picture();
     std::vector<unsigned long> whole, part;
-    act({waitFor(false, empty), [&] { whole = picture(); }, click("toggleSubRegion"), waitFor(false, whole),
-         [&] { part = picture(); }, click("savePicture"), enter("pictureFile*Text", seen),
-         click("pictureFile*OK"), click("saveProject"), enter("projectFile*Text", project),
-         click("projectFile*OK"), click("toggleSubRegion"), waitFor(true, whole)});
+    act({waitFor(false, empty), [&] { whole = picture(); }, click("pBSubRegion"),
+         enter("textFPixelLeft", "102"), click("Sub_Region_Controls*OK"), click("toggleSubRegion"),
+         waitFor(false, whole), [&] { part = picture(); }, click("savePicture"),
+         enter("pictureFile*Text", seen), click("pictureFile*OK"), choose("size", "quarter"),
+         waitFor(false, part), click("saveProject"), enter("projectFile*Text", project),
+         click("projectFile*OK"), click("toggleSubRegion"), choose("size", "full"), waitFor(true, whole)});
 
     const std::string host = built("lumahost") + " --frames 1 --project " + project + " --output " + rendered;
     EXPECT_EQ(system((host + " >/dev/null").c_str()), 0);
