@@ -631,6 +631,8 @@ TEST_F(EditCommands, NamedSelectionsHaveNamesOfTheirOwn)
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
         EXPECT_STREQ(VN_grafnodeGetName(list->first), name);
     }
+    while (VN_historyUndoRedo(0)) // frees the selections
+        ;
 }
 
 // Each copy is transformed from the one before, along its own axes.
