@@ -152,6 +152,29 @@ struct SolidOfCurves : CurveScene {
     }
 };
 
+// The pieces of a straight segment don't lie on one line exactly, and the less so the larger they are.
+TEST_F(SolidOfCurves, BevelsAreAsWideOnLargeContours)
+{
+    extrusion.BEVEL = 1;
+    extrusion.BEVEL_SIDE = 0;
+    VN_Spline *lines = splineOf(VN_SPLINETYPE_LINEAR, square, true);
+    __VN_Model *contour = add("curve", VN_MODELTYPE_SPLINE, VN_splineConvertToBezier(lines));
+    VN_splineDispose(&lines);
+    Points small;
+    for (const float size : {1.0f, 1000.0f}) {
+        const VN_Vector scaling = {size, size, size}, rotation = {0, 0, 0.3f}, place = {};
+        VN_modelSetState(contour, &scaling, &rotation, &place);
+        extrusion.DEPTH = size;
+        extrusion.RADIUS = 0.4f * size;
+        const Points points = pointsOf(extruded(contour));
+        if (small.empty())
+            small = points;
+        ASSERT_EQ(points.size(), small.size());
+        for (size_t i = 0; i < points.size(); ++i)
+            EXPECT_LT(length(points[i] * (1 / size) - small[i]), 1e-4f) << i;
+    }
+}
+
 // Each contour is extruded in each way. The resulting models and their extent are compared.
 TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
 {
