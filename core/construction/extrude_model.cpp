@@ -64,11 +64,11 @@ static vn_SplinePtr samplesOf(const __VN_NurbsCrv &path, int steps, bool rounded
 
 // ---- Polygons
 
-// Joins the pieces into which the straight segments of splines were split. Most were joined before, but not those of
-// large contours, whose points are off the line by rounding. No bevel is wider than half of the piece beside a corner.
+// Joins the pieces into which straight segments were split, since no bevel is wider than half of the piece beside a
+// corner. The pieces of small splines were joined before; those of large ones are off the line by rounding.
 static void joinStraightPieces(VN_Face &face, vn_Profile *profile)
 {
-    if (!face.isSpline || profile->loops.size() != size_t(face.nbHoles) + 1)
+    if (face.isSpline && profile->loops.size() != size_t(face.nbHoles) + 1)
         return;
     float farthest = 0;
     for (const VN_Vector &point : profile->points)
@@ -81,7 +81,7 @@ static void joinStraightPieces(VN_Face &face, vn_Profile *profile)
     vn_Profile joined;
     for (const vn_Profile::Loop &loop : profile->loops) {
         const int curve = int(joined.loops.size()) - 1, first = int(joined.points.size());
-        const bool isDrawn = vn_faceSpline(&face, curve)->type == VN_SPLINETYPE_LINEAR;
+        const bool isDrawn = face.isSpline && vn_faceSpline(&face, curve)->type == VN_SPLINETYPE_LINEAR;
         const VN_Vector *points = &profile->points[size_t(loop.first)];
         VN_Vector before = points[loop.count - 1];
         for (int i = 0; i < loop.count; ++i)

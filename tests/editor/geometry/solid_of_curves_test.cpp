@@ -152,27 +152,32 @@ struct SolidOfCurves : CurveScene {
     }
 };
 
-// The pieces of a straight segment don't lie on one line exactly, and the less so the larger they are.
-TEST_F(SolidOfCurves, BevelsAreAsWideOnLargeContours)
+// Curves are extruded in pieces, which mustn't limit the bevels at the ends of a straight segment. They don't lie on one
+// line exactly, and the less so the larger they are.
+TEST_F(SolidOfCurves, BevelsAreAsWideOnAnyContour)
 {
     extrusion.BEVEL = 1;
     extrusion.BEVEL_SIDE = 0;
-    VN_Spline *lines = splineOf(VN_SPLINETYPE_LINEAR, square, true);
-    __VN_Model *contour = add("curve", VN_MODELTYPE_SPLINE, VN_splineConvertToBezier(lines));
+    VN_Spline *lines = splineOf(VN_SPLINETYPE_LINEAR, square, true),
+              *bezier = VN_splineConvertToBezier(lines);
+    __VN_NurbsCrv *nurbs = VN_spline2NurbsCrvKeepCurve(bezier);
     VN_splineDispose(&lines);
-    Points small;
-    for (const float size : {1.0f, 1000.0f}) {
-        const VN_Vector scaling = {size, size, size}, rotation = {0, 0, 0.3f}, place = {};
-        VN_modelSetState(contour, &scaling, &rotation, &place);
-        extrusion.DEPTH = size;
-        extrusion.RADIUS = 0.4f * size;
-        const Points points = pointsOf(extruded(contour));
-        if (small.empty())
-            small = points;
-        ASSERT_EQ(points.size(), small.size());
-        for (size_t i = 0; i < points.size(); ++i)
-            EXPECT_LT(length(points[i] * (1 / size) - small[i]), 1e-4f) << i;
-    }
+    Points first;
+    for (__VN_Model *contour :
+         {add("curve", VN_MODELTYPE_SPLINE, bezier), add("curve", VN_MODELTYPE_NURBS_CURVE, nurbs)})
+        for (const float size : {1.0f, 1000.0f}) {
+            const VN_Vector scaling = {size, size, size}, rotation = {0, 0, 0.3f}, place = {};
+            VN_modelSetState(contour, &scaling, &rotation, &place);
+            extrusion.DEPTH = size;
+            extrusion.RADIUS = 0.4f * size;
+            const Points points = pointsOf(extruded(contour));
+            if (first.empty())
+                first = points;
+            ASSERT_EQ(points.size(), first.size());
+            for (const VN_Vector &point : points)
+                EXPECT_TRUE(std::ranges::any_of(
+                    first, [&](const VN_Vector &each) { return length(point * (1 / size) - each) < 1e-4f; }));
+        }
 }
 
 // Each contour is extruded in each way. The resulting models and their extent are compared.
