@@ -111,7 +111,8 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
         return path ? vn_sweep(profile, path.get(), 1, data.CLOSE, tooMany) : nullptr;
     }
     if (data.BEVEL && profile.closed()) {
-        joinStraightPieces(*extrusion.face, &profile);
+        if (data.WHOLE_EDGES)
+            joinStraightPieces(*extrusion.face, &profile);
         return vn_extrudeBevelled(std::move(profile), data.SIMPLE, data.DEPTH, extrusion.steps(),
                                   {std::fmax(data.RADIUS, 0.0f), std::max<int>(data.NB_BEVEL, 1),
                                    data.BEVEL_TOP != 0, data.BEVEL_SIDE != 0, data.BEVEL_BOTTOM != 0},

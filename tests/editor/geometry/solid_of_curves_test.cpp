@@ -404,6 +404,13 @@ TEST_F(SolidOfCurves, SolidsOfOlderFilesStayAsTheyWere)
     EXPECT_LT(volumeOf(extruded(addSpline(VN_SPLINETYPE_LINEAR, clockwise, true))), -19);
     EXPECT_LT(volumeOf(extruded(addNurbs(square, 2, true))), -19);
 
+    __VN_Model *contour =
+        addNurbs({{0, 0, 0}, {0, 3, 0}, {0, 6, 0}, {0, 9, 0}, {9, 9, 0}, {9, 0, 0}}, 2, true);
+    extrusion.BEVEL = 1;
+    const size_t corners = pointsOf(extruded(contour)).size();
+    extrusion.WHOLE_EDGES = 0;
+    EXPECT_GT(pointsOf(extruded(contour)).size(), corners); // also has the points between them
+
     // In some versions, profiles that close their solid at the axis didn't count as closed.
     __VN_Model *half = addSpline(VN_SPLINETYPE_LINEAR, {{0, 2, 0}, {1, 1, 0}, {0, 0, 0}}), *ball = nullptr;
     revolution.OUTWARDS = 1;
@@ -846,6 +853,7 @@ TEST_F(SolidOfCurves, OddCurvesNeverMakeBrokenSolids)
                          int16_t(upTo(1)),
                          int16_t(upTo(1)),
                          2,
+                         upTo(1),
                          upTo(1),
                          nullptr,
                          0,
