@@ -309,8 +309,9 @@ class Sort
     static bool waitsForItsPlace(const __VN_Elem *surface)
     {
         const VN_Relations &side = surface->forward;
-        return vn_relCheck(&side, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0 &&
-               side.groups[VN_RELGR_TRANSFO].nbRels > 0 && side.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED;
+        return side.nbGroups > VN_RELGR_TRANSFO && side.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED &&
+               side.groups[VN_RELGR_TRANSFO].nbRels > 0 &&
+               vn_relCheck(&side, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0;
     }
 
     // Whether the relation leads from a head on a plane to its parts, which in turn depend on the head
