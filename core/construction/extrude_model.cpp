@@ -10,6 +10,7 @@
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/model/model.h"
+#include "core/system/vector_operators.h"
 
 static constexpr const char *name = "extru";
 
@@ -63,6 +64,36 @@ static vn_SplinePtr samplesOf(const __VN_NurbsCrv &path, int steps, bool rounded
 
 // ---- Polygons
 
+// Joins the pieces into which straight segments were split, since no bevel is wider than half of the piece beside a
+// corner. The pieces of small splines were joined before; those of large ones are off the line by rounding.
+static void joinStraightPieces(VN_Face &face, vn_Profile *profile)
+{
+    if (face.isSpline && profile->loops.size() != size_t(face.nbHoles) + 1)
+        return;
+    float farthest = 0;
+    for (const VN_Vector &point : profile->points)
+        farthest = std::max({farthest, std::fabs(point.x), std::fabs(point.y), std::fabs(point.z)});
+    const auto isBetween = [&](const VN_Vector &point, const VN_Vector &a, const VN_Vector &b) {
+        return dot(a - point, b - point) < 0 &&
+               length(cross(a - point, b - point)) <= 1e-6f * farthest * length(b - a);
+    };
+
+    vn_Profile joined;
+    for (const vn_Profile::Loop &loop : profile->loops) {
+        const int curve = int(joined.loops.size()) - 1, first = int(joined.points.size());
+        const bool isDrawn = face.isSpline && vn_faceSpline(&face, curve)->type == VN_SPLINETYPE_LINEAR;
+        const VN_Vector *points = &profile->points[size_t(loop.first)];
+        VN_Vector before = points[loop.count - 1];
+        for (int i = 0; i < loop.count; ++i)
+            if (isDrawn || !isBetween(points[i], before, points[(i + 1) % loop.count]))
+                joined.points.push_back(before = points[i]);
+        joined.loops.push_back({first, int(joined.points.size()) - first, loop.closed});
+    }
+    const auto isFlat = [](const vn_Profile::Loop &loop) { return loop.count < 3; };
+    if (std::ranges::none_of(joined.loops, isFlat))
+        *profile = std::move(joined);
+}
+
 static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
 {
     const __VN_ExtrusionData &data = extrusion.data;
@@ -79,11 +110,14 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
         *tooMany = !path && vn_nurbsSampleParams(extrusion.nurbsPath->dir, extrusion.steps()).empty();
         return path ? vn_sweep(profile, path.get(), 1, data.CLOSE, tooMany) : nullptr;
     }
-    if (data.BEVEL && profile.closed())
+    if (data.BEVEL && profile.closed()) {
+        if (data.WHOLE_EDGES)
+            joinStraightPieces(*extrusion.face, &profile);
         return vn_extrudeBevelled(std::move(profile), data.SIMPLE, data.DEPTH, extrusion.steps(),
                                   {std::fmax(data.RADIUS, 0.0f), std::max<int>(data.NB_BEVEL, 1),
                                    data.BEVEL_TOP != 0, data.BEVEL_SIDE != 0, data.BEVEL_BOTTOM != 0},
                                   tooMany);
+    }
     return vn_extrudeStraight(profile, data.SIMPLE, data.DEPTH, extrusion.steps(), data.CLOSE, tooMany);
 }
 

@@ -26,7 +26,7 @@ __VN_ExtrusionData *VN_extrusionDataAllocate()
     data->RADIUS = 0.25f;
     data->BEVEL_TOP = data->BEVEL_SIDE = data->BEVEL_BOTTOM = 1;
     data->EXTRU_STEP = 3;
-    data->OUTWARDS = 1;
+    data->OUTWARDS = data->WHOLE_EDGES = 1;
     return data;
 }
 

@@ -158,6 +158,7 @@ void fields(Block &in, __VN_ExtrusionData &extrusion)
     in("BEVEL_BOTTOM", extrusion.BEVEL_BOTTOM);
     in("EXTRU_STEP", extrusion.EXTRU_STEP);
     in.flag("OUTWARDS", extrusion.OUTWARDS);
+    in.flag("WHOLE_EDGES", extrusion.WHOLE_EDGES);
     fields(in, extrusion.frame);
 }
 
@@ -502,7 +503,7 @@ void prepare(VN_RelAnimBoolData *boolean)
 }
 void prepare(__VN_ExtrusionData *extrusion)
 {
-    extrusion->OUTWARDS = 0;
+    extrusion->OUTWARDS = extrusion->WHOLE_EDGES = 0;
 }
 void prepare(__VN_RevolutionData *revolution)
 {

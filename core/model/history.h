@@ -12,6 +12,7 @@ struct __VN_Texture3D;
 struct fcurve;
 struct VN_AttGrpIndex;
 struct VN_ElemIdentity;
+struct VN_NamedSelection;
 
 // The undo history of the process. A command saves what it is about to change, then changes it. Undo exchanges the
 // saved state with the present one, so that the same step can be redone. A command that saves several things makes one
@@ -106,7 +107,7 @@ void vn_modelSaveHistoryLattices(__VN_Model *model); // before keys of its latti
 void vn_modelSaveHistoryBlending(__VN_Model *model); // the way in which its shapes are blended
 void vn_modelSaveHistorySkeleton(
     __VN_Model *model); // before the model's branch becomes a skeleton, or is one no more
-void vn_nselectionSaveHistory(const char *name); // before a named selection is made, changed or deleted
+void vn_nselectionSaveHistory(const VN_NamedSelection *selection); // before it is changed or deleted
 void vn_itemSaveHistoryPath(void *item, VN_GrafType type); // before the object is put on a path or leaves it
 void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it is renamed
 void vn_sceneSaveHistoryName(); // before the scene is renamed, with the names that contain the scene's

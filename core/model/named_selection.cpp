@@ -38,8 +38,10 @@ VN_NamedSelection *VN_nselectionAllocate(char *name, VN_NselType type)
         free(name);
         return nullptr;
     }
+    static int32_t serials = 0;
     selection->type = type;
     selection->name = name;
+    selection->serial = ++serials;
     return selection;
 }
 
@@ -72,7 +74,7 @@ void vn_nselectionDispose(VN_NamedSelection *selection)
 {
     int index = -1;
     if (VN_edGetElemFromNSelection(selection, &index)) {
-        vn_nselectionSaveHistory(selection->name);
+        vn_nselectionSaveHistory(selection);
         vn_elemdictFreeElement(vn_currentDict(), VN_cid.id[VN_CHAP_NSELECTIONS], index);
     }
     free(selection->name);
@@ -133,7 +135,7 @@ int vn_nselectionSetContent(__VN_GrafNode *node, const vn_NselKinds &kinds, int 
     if (!elem)
         return 0;
 
-    vn_nselectionSaveHistory(selection->name);
+    vn_nselectionSaveHistory(selection);
     removeContent(elem);
     Content content = {elem->index,
                        selection->type == VN_NSEL_USERTAG ? VN_REL_USER_TAG_MEMBER : VN_REL_SELECTION_MEMBER};

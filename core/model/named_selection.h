@@ -17,6 +17,7 @@ enum VN_NselType : int32_t { VN_NSEL_SELECTION, VN_NSEL_USERTAG };
 struct VN_NamedSelection {
     int32_t type; // VN_NselType; the loader writes 1 when it meets VN_REL_USER_TAG_MEMBER
     char *name;
+    int32_t serial; // tells it from all others of the process; a selection that undo makes anew keeps it
 };
 
 // Refers to an f-curve in a RELDATA block

@@ -63,6 +63,14 @@ static int state(__VN_Dialog *dialog, int item)
     return value;
 }
 
+// A save makes names unique anyway, but undo can't give back a name that two selections have.
+static void takeFreeName(VN_NamedSelection *selection)
+{
+    const std::string wanted = vn_textIsEmpty(selection->name) ? "select" : selection->name;
+    vn_edNameElement(VN_edGetElemFromNSelection(selection, nullptr), VN_cid.id[VN_CHAP_NSELECTIONS],
+                     wanted.c_str());
+}
+
 void VN_dialogSetNamedSelection()
 {
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
@@ -104,8 +112,10 @@ void VN_dialogSetNamedSelection()
         case OK: {
             char *name = nullptr;
             VN_getTexed(dialog, NAME, &name);
-            if (__VN_GrafNode *node = vn_nselectionCreate(name, type))
+            if (__VN_GrafNode *node = vn_nselectionCreate(name, type)) {
+                takeFreeName(static_cast<VN_NamedSelection *>(node->data));
                 changed = vn_nselectionSetContent(node, kinds, 1);
+            }
             VN_fcvScrollBuild();
             break;
         }

@@ -97,6 +97,10 @@ TEST_F(RelationData, IsWrittenAsItWasRead)
          "0.5 "
          "BEVEL_TOP 0 BEVEL_SIDE 0 BEVEL_BOTTOM 0 EXTRU_STEP 9",
          [] { return (void *)VN_extrusionDataAllocate(); }},
+        {VN_REL_EXTRUDED_SURFACE,
+         "SIMPLE 2 CLOSE 0 DEPTH 1 STEP 5 SUBDIVISION 5 IS_PATCH 0 SPL_TYPE 0 BEVEL 1 NB_BEVEL 3 RADIUS 0.25 "
+         "BEVEL_TOP 1 BEVEL_SIDE 1 BEVEL_BOTTOM 1 EXTRU_STEP 3 OUTWARDS WHOLE_EDGES",
+         [] { return (void *)VN_extrusionDataAllocate(); }},
         {VN_REL_REVOLVED_SURFACE,
          "CLOSE 1 DEGREE 3.141593 STEP 6 AXIS 2 SUBDIVISION 7 IS_PATCH 1 SPL_TYPE 0 REVOL_SUB 4 OUTWARDS "
          "OPEN_OUTWARDS",

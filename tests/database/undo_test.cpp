@@ -720,6 +720,23 @@ TEST_F(Undo, KnowsNamedSelectionsWhereverTheyStand)
     EXPECT_EQ(names(VN_CHAP_NSELECTIONS), "first -");
 }
 
+// Two scenes that were joined may each have brought a selection of this name.
+TEST_F(Undo, TellsNamedSelectionsOfOneNameApart)
+{
+    std::vector<Edit> edits;
+    for (const char *scene : {"first", "second"}) {
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, nodeOf(show(scene)), VN_SELECT_NODE);
+        __VN_GrafNode *node = vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION);
+        vn_nselectionSetContent(node, {true, false, false}, 1);
+        const int selections = chapter(VN_CHAP_NSELECTIONS);
+        VN_elemdictChangeName(dict, selections, elem(VN_CHAP_NSELECTIONS, int(edits.size())), scene,
+                              "chosen");
+        edits.push_back({scene, [=, this] { VN_graflistDeleteNode(list, node, 0); }});
+    }
+    expectUndone(edits);
+}
+
 // Undoing a change of a named selection makes the selection anew. Members deleted before that change must still come
 // back.
 TEST_F(Undo, NamedSelectionsGetBackWhatWasDeletedBefore)

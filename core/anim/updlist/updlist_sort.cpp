@@ -254,6 +254,15 @@ class Sort
             return true;
         }
 
+        if (!walkOnly && forward && rel->active && rel->group == VN_RELGR_GEOM && waitsForItsPlace(target)) {
+            __VN_Elem *head = headToBegin(rel->chapter, target, VN_RELGR_TRANSFO),
+                      *first = head ? head : target;
+            --visit.next;
+            open({first, rel->chapter, VN_RELGR_TRANSFO, &first->forward.groups[VN_RELGR_TRANSFO],
+                  visit.depth, true});
+            return true;
+        }
+
         if (leadsToParts(rel) && !walkOnly && visit.parts < 0 && !beginParts(visit))
             return false;
 
@@ -294,6 +303,15 @@ class Sort
                               restingHead(rel->chapter, target, rel->group, IN_PROGRESS);
         open({target, rel->chapter, rel->group, relations, depth, tolerant});
         return true;
+    }
+
+    // A zip brings points from the world into the surface's own space.
+    static bool waitsForItsPlace(const __VN_Elem *surface)
+    {
+        const VN_Relations &side = surface->forward;
+        return side.nbGroups > VN_RELGR_TRANSFO && side.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED &&
+               side.groups[VN_RELGR_TRANSFO].nbRels > 0 &&
+               vn_relCheck(&side, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0;
     }
 
     // Whether the relation leads from a head on a plane to its parts, which in turn depend on the head

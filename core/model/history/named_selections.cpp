@@ -1,4 +1,4 @@
-// Undo for named selections and user tags: whether one of a name exists, and its content.
+// Undo for named selections and user tags: whether one exists, and its content.
 
 #include "core/model/named_selection.h"
 
@@ -29,8 +29,8 @@ namespace
 class Selection : public State
 {
   public:
-    explicit Selection(const char *of) : name(of), saved(read()) {}
-    explicit Selection(VN_NamedSelection *one) : name(one->name), isMade(true), record(one) {}
+    explicit Selection(const VN_NamedSelection &one) : serial(one.serial) {}
+    void saveContent() { saved = read(); }
 
     bool isIdle() const override { return read() == saved; }
 
@@ -45,7 +45,8 @@ class Selection : public State
         std::optional<Content> now = read();
         if (__VN_GrafNode *node = find())
             VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
-        record = saved ? make(*saved) : nullptr;
+        if (saved)
+            make(*saved);
         saved = std::move(now);
         changes.values = true;
         return true;
@@ -62,30 +63,17 @@ class Selection : public State
     };
     struct Content {
         int type;
+        std::string name;
         std::vector<Member> members;
         vn_FileName names{nullptr}; // of the element
         bool operator==(const Content &other) const { return type == other.type && members == other.members; }
     };
 
-    bool isCalledSo(const __VN_GrafNode *node) const
-    {
-        const auto *selection = node && node->type == VN_GRAF_SELECTION
-                                    ? static_cast<const VN_NamedSelection *>(node->data)
-                                    : nullptr;
-        return selection && selection->name && name == selection->name;
-    }
-
     __VN_GrafNode *find() const
     {
-        if (isMade && !record)
-            return nullptr;
-        // A later step may have made the selection anew, and another one at the old address.
-        __VN_GrafNode *own =
-            isMade ? VN_findGlData(vn_currentGrafList(), record, VN_GRAF_SELECTION) : nullptr;
-        if (isCalledSo(own))
-            return own;
         for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-            if (isCalledSo(node))
+            if (node->type == VN_GRAF_SELECTION && node->data &&
+                static_cast<const VN_NamedSelection *>(node->data)->serial == serial)
                 return node;
         return nullptr;
     }
@@ -96,7 +84,7 @@ class Selection : public State
         if (!node)
             return std::nullopt;
         auto *selection = static_cast<VN_NamedSelection *>(node->data);
-        Content content = {selection->type, {}, vn_FileName(nullptr)};
+        Content content = {selection->type, selection->name, {}, vn_FileName(nullptr)};
         const __VN_Elem *elem = VN_edGetElemFromNSelection(selection, nullptr);
         if (elem)
             content.names = vn_FileName(elem->listNode);
@@ -108,12 +96,14 @@ class Selection : public State
         return content;
     }
 
-    void *make(const Content &content) const
+    void make(const Content &content) const
     {
-        __VN_GrafNode *node = vn_nselectionCreate(strdup(name.c_str()), VN_NselType(content.type));
-        const __VN_Elem *elem =
-            node ? VN_edGetElemFromNSelection(static_cast<VN_NamedSelection *>(node->data), nullptr)
-                 : nullptr;
+        __VN_GrafNode *node = vn_nselectionCreate(strdup(content.name.c_str()), VN_NselType(content.type));
+        if (!node)
+            return;
+        auto *selection = static_cast<VN_NamedSelection *>(node->data);
+        selection->serial = serial;
+        const __VN_Elem *elem = VN_edGetElemFromNSelection(selection, nullptr);
         if (elem && content.names.hasName(elem->listNode))
             content.names.giveBack(elem->listNode);
         for (const Member &member : content.members)
@@ -121,28 +111,27 @@ class Selection : public State
                 VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, VN_cid.id[VN_CHAP_NSELECTIONS],
                                                  member.end.chapter, elem->index, found->index,
                                                  member.relation, 1, 0, nullptr, 1);
-        return node ? node->data : nullptr;
     }
 
-    std::string name;
-    bool isMade = false;          // by the command; another scene may bring a selection of the same name
-    void *record = nullptr;       // of the selection that the command made, while it exists
-    std::optional<Content> saved; // none: no selection of that name existed
+    int32_t serial;               // merged scenes may bring several selections of one name
+    std::optional<Content> saved; // none: the selection didn't exist
 };
 
 } // namespace
 
-void vn_nselectionSaveHistory(const char *name)
+void vn_nselectionSaveHistory(const VN_NamedSelection *selection)
 {
-    if (!name || !records() || !commandIsOpen())
+    if (!selection->name || !records() || !commandIsOpen())
         return;
-    if (auto selection = std::make_unique<Selection>(name); !selection->isNew())
-        save(std::move(selection));
+    auto state = std::make_unique<Selection>(*selection);
+    state->saveContent();
+    if (!state->isNew())
+        save(std::move(state));
 }
 
 // For new selections, also those that a loaded scene brought
 void history::saveMadeSelection(__VN_GrafNode *node)
 {
-    if (auto *selection = static_cast<VN_NamedSelection *>(node->data); selection->name)
-        save(std::make_unique<Selection>(selection));
+    if (const auto *selection = static_cast<VN_NamedSelection *>(node->data); selection->name)
+        save(std::make_unique<Selection>(*selection));
 }

@@ -14,6 +14,7 @@
 #include "core/database/sceneelem.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
+#include "core/model/history/relations.h"
 #include "core/model/history/state.h"
 #include "core/system/text.h"
 
@@ -86,7 +87,10 @@ void giveBack(const std::vector<Called> &names)
 class Name : public State
 {
   public:
-    Name(const __VN_Elem *elem, int chapter) : saved(chapter, elem), animation(animationOf(saved)) {}
+    Name(const __VN_Elem *elem, int chapter)
+        : element(chapter, elem->index, elem->data), saved(chapter, elem), animation(animationOf(saved))
+    {
+    }
 
     bool isIdle() const override
     {
@@ -96,9 +100,11 @@ class Name : public State
 
     bool exchange(Changes &changes) override
     {
-        __VN_Elem *elem = saved.find();
-        if (!elem)
+        __VN_Elem *elem = element.find();
+        if (!elem || !elem->listNode)
             return true;
+        saved.index = elem->index; // undoing a deletion makes some objects anew
+        saved.object = elem->data;
         const Called former(saved.chapter, elem);
         std::vector<Called> formerAnimation = animationOf(saved);
         if (VN_elemdictChangeName(vn_currentDict(), saved.chapter, elem, saved.prefix.c_str(),
@@ -134,6 +140,7 @@ class Name : public State
         return names;
     }
 
+    End element;
     Called saved;
     std::vector<Called> animation;
 };

@@ -32,12 +32,6 @@ static __VN_Model *ownerBy(const __VN_Elem *elem, int relation)
     return nullptr;
 }
 
-static std::string nameOfSelection(const __VN_Elem *elem)
-{
-    const auto *selection = static_cast<const VN_NamedSelection *>(elem->data);
-    return selection && selection->name ? selection->name : "";
-}
-
 End::End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index(ofIndex), object(ofObject)
 {
     const bool isCluster = chapter == VN_cid.id[VN_CHAP_CLUSTERS],
@@ -53,7 +47,7 @@ End::End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index
         return;
     }
     if (isSelection) {
-        selection = nameOfSelection(elem);
+        selection = static_cast<const VN_NamedSelection *>(object)->serial;
         return;
     }
     if (isCluster) {
@@ -101,14 +95,13 @@ __VN_Elem *End::findCurve() const
     return found;
 }
 
-// The selection with the old index, or else the first one: a loaded scene may have brought another of the same name.
 __VN_Elem *End::findSelection() const
 {
-    __VN_Elem *found = nullptr;
     for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(vn_currentDict(), chapter)))
-        if (nameOfSelection(elem) == selection && (!found || elem->index == index))
-            found = elem;
-    return found;
+        if (const auto *own = static_cast<const VN_NamedSelection *>(elem->data);
+            own && own->serial == selection)
+            return elem;
+    return nullptr;
 }
 
 __VN_Elem *End::find() const
@@ -116,7 +109,7 @@ __VN_Elem *End::find() const
     VN_ElemDict *dict = vn_currentDict();
     if (driven)
         return findCurve();
-    if (!selection.empty())
+    if (selection)
         return findSelection();
     if (model) {
         if (!VN_edGetElemFromModel(model, nullptr))
@@ -141,7 +134,7 @@ bool End::isSame(const End &other) const
         return driven->isSame(*other.driven) && curve == other.curve &&
                (object == other.object || index == other.index);
     if (!model)
-        return selection.empty() ? object == other.object : selection == other.selection;
+        return selection ? selection == other.selection : object == other.object;
     return lattice == other.lattice && (cluster == other.cluster || name == other.name);
 }
 

@@ -34,7 +34,7 @@ struct End {
     int lattice = 0;                   // VN_REL_NODE_LATTICE or VN_REL_BRANCH_LATTICE
     std::shared_ptr<const End> driven; // the element that a curve drives
     int curve = 0;                     // the curve's type
-    std::string selection;             // the name of a named selection
+    int32_t selection = 0;             // the serial number of a named selection
 };
 
 // Relations of the scene at the time when they were added, with their switches and settings

@@ -152,6 +152,34 @@ struct SolidOfCurves : CurveScene {
     }
 };
 
+// Curves are extruded in pieces, which mustn't limit the bevels at the ends of a straight segment. They don't lie on one
+// line exactly, and the less so the larger they are.
+TEST_F(SolidOfCurves, BevelsAreAsWideOnAnyContour)
+{
+    extrusion.BEVEL = 1;
+    extrusion.BEVEL_SIDE = 0;
+    VN_Spline *lines = splineOf(VN_SPLINETYPE_LINEAR, square, true),
+              *bezier = VN_splineConvertToBezier(lines);
+    __VN_NurbsCrv *nurbs = VN_spline2NurbsCrvKeepCurve(bezier);
+    VN_splineDispose(&lines);
+    Points first;
+    for (__VN_Model *contour :
+         {add("curve", VN_MODELTYPE_SPLINE, bezier), add("curve", VN_MODELTYPE_NURBS_CURVE, nurbs)})
+        for (const float size : {1.0f, 1000.0f}) {
+            const VN_Vector scaling = {size, size, size}, rotation = {0, 0, 0.3f}, place = {};
+            VN_modelSetState(contour, &scaling, &rotation, &place);
+            extrusion.DEPTH = size;
+            extrusion.RADIUS = 0.4f * size;
+            const Points points = pointsOf(extruded(contour));
+            if (first.empty())
+                first = points;
+            ASSERT_EQ(points.size(), first.size());
+            for (const VN_Vector &point : points)
+                EXPECT_TRUE(std::ranges::any_of(
+                    first, [&](const VN_Vector &each) { return length(point * (1 / size) - each) < 1e-4f; }));
+        }
+}
+
 // Each contour is extruded in each way. The resulting models and their extent are compared.
 TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
 {
@@ -375,6 +403,13 @@ TEST_F(SolidOfCurves, SolidsOfOlderFilesStayAsTheyWere)
     extrusion.OUTWARDS = revolution.OUTWARDS = 0;
     EXPECT_LT(volumeOf(extruded(addSpline(VN_SPLINETYPE_LINEAR, clockwise, true))), -19);
     EXPECT_LT(volumeOf(extruded(addNurbs(square, 2, true))), -19);
+
+    __VN_Model *contour =
+        addNurbs({{0, 0, 0}, {0, 3, 0}, {0, 6, 0}, {0, 9, 0}, {9, 9, 0}, {9, 0, 0}}, 2, true);
+    extrusion.BEVEL = 1;
+    const size_t corners = pointsOf(extruded(contour)).size();
+    extrusion.WHOLE_EDGES = 0;
+    EXPECT_GT(pointsOf(extruded(contour)).size(), corners); // also has the points between them
 
     // In some versions, profiles that close their solid at the axis didn't count as closed.
     __VN_Model *half = addSpline(VN_SPLINETYPE_LINEAR, {{0, 2, 0}, {1, 1, 0}, {0, 0, 0}}), *ball = nullptr;
@@ -818,6 +853,7 @@ TEST_F(SolidOfCurves, OddCurvesNeverMakeBrokenSolids)
                          int16_t(upTo(1)),
                          int16_t(upTo(1)),
                          2,
+                         upTo(1),
                          upTo(1),
                          nullptr,
                          0,

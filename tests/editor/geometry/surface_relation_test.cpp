@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "core/anim/fcurve_types.h"
 #include "core/construction/boolean_relation.h"
 #include "core/construction/curve_extraction.h"
 #include "core/construction/extrusion.h"
@@ -176,6 +177,20 @@ TEST_F(LiveSurfaces, ASurfaceIsZippedToTwoOthers)
         at(++time);
         EXPECT_EQ(touches(banks[1]), 4) << "the other zip goes on";
     }
+}
+
+// The scene is evaluated from the last surface on, which was made first.
+TEST_F(LiveSurfaces, AnAnimatedSurfaceIsZippedWhereItIsNow)
+{
+    __VN_Model *last = addPatch(sheet), *middle = addPatch(sheet), *first = addPatch(sheet);
+    const VN_RelZipData border = {0, 0, 0, 0, 0, 4, 0, 0};
+    ASSERT_EQ(vn_zipSurfaces(first, middle, border), 1);
+    ASSERT_EQ(vn_zipSurfaces(middle, last, border), 1);
+    animate(middle, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {2, 10}});
+    at(1);
+    EXPECT_GT(middle->gmat[3][2], 1);
+    for (const __VN_Model *zipped : {middle, last})
+        EXPECT_LT(length(inWorld(zipped, 3) - inWorld(first, 3)), 1e-4f);
 }
 
 TEST_F(LiveSurfaces, ABandStaysWithinBothSurfaces)

@@ -39,11 +39,13 @@
 #include "dialogs/duplicate_from_animation.h"
 #include "dialogs/duplication_options.h"
 #include "dialogs/repetitive_transformation.h"
+#include "dialogs/set_named_selection.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/database/scenefile.h"
 #include "editor/kinematics/dynamic_link_commands.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
+#include "editor/model/named_selection_dialogs.h"
 #include "editor/spreadsheet/sheet.h"
 #include "samples/scene_maker.h"
 #include "tests/database/current_scene.h"
@@ -598,6 +600,39 @@ TEST_F(EditCommands, SelectByTypedNames)
             EXPECT_EQ(model == meant, nodeOf(model)->selected != VN_SELECTED_NOT)
                 << typed << ": " << model->name;
     }
+}
+
+TEST_F(EditCommands, NamedSelectionsHaveNamesOfTheirOwn)
+{
+    using enum dialogs::set_named_selection::Item;
+    const auto step = [](const auto &work) {
+        vn_historyBeginCommand("step");
+        work();
+        vn_historyEndCommand();
+    };
+    select({make("box")});
+    for (const auto &[typed, given] :
+         {std::pair{"all arms", "all_arms"}, {"all arms", "all_arms1"}, {"", "select"}}) {
+        PresentUser user;
+        user.dialogs = {{{.item = OK, .typed = typed, .typedInto = NAME}}};
+        step(VN_dialogSetNamedSelection);
+        EXPECT_STREQ(VN_grafnodeGetName(list->first), given);
+    }
+
+    // The deletion is undone by a new selection, which must get its former name back, too.
+    step([this] {
+        char *name = strdup("legs");
+        VN_edElementChangeName(elem(VN_CHAP_NSELECTIONS, 2), chapter(VN_CHAP_NSELECTIONS), nullptr, &name);
+        free(name);
+    });
+    EXPECT_STREQ(VN_grafnodeGetName(list->first), "legs");
+    step([this] { VN_graflistDeleteNode(list, list->first, 0); });
+    for (const char *name : {"legs", "select"}) {
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_STREQ(VN_grafnodeGetName(list->first), name);
+    }
+    while (VN_historyUndoRedo(0)) // frees the selections
+        ;
 }
 
 // Each copy is transformed from the one before, along its own axes.
