@@ -123,10 +123,9 @@ void vn_MasterMotion::give(__VN_Model *instance, __VN_Model *master, __VN_Model 
         } else {
             const auto &[first, scalings, turns, positions] = track->second;
             key(model, VN_FCV_MODEL_ROTATION_X, first, turns);
-            if (!vn_modelIsSkeletonPart(model)) {
-                key(model, VN_FCV_MODEL_SCALING_X, first, scalings);
+            key(model, VN_FCV_MODEL_SCALING_X, first, scalings);
+            if (!vn_modelIsSkeletonPart(model) || vn_modelIsChainRoot(model)) // keys of others would be goals
                 key(model, VN_FCV_MODEL_TRANSLATION_X, first, positions);
-            }
         }
         part = VN_modelNextSon(master, model == copy ? master : part);
     }
