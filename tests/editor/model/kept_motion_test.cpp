@@ -470,7 +470,8 @@ TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
 TEST_F(KeptMotion, LimbsOfExpandedInstancesAreCarriedAndStretchedAsThoseOfTheirMaster)
 {
     __VN_Model *fly = show("fly", nullptr, {}), *figure = show("figure", nullptr, {}),
-               *limb = VN_chainCreate({}, {}), *end = VN_chainAddJoint(limb, 0, 1, {2, 0, 0}, 0, VN_IKCNS_NONE);
+               *limb = VN_chainCreate({}, {}),
+               *end = VN_chainAddJoint(limb, 0, 1, {2, 0, 0}, 0, VN_IKCNS_NONE);
     VN_modelCreateParent(nodeOf(figure), nodeOf(limb), 0);
     animate(fly, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
     ASSERT_TRUE(VN_itemSetConstraint(limb, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
