@@ -102,6 +102,7 @@ __VN_Model *makeFigure(bool isBoundFirst = true)
         bindSkin();
     animate(back->son->son, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{1, 0}, {20, 50}});
     animate(back->son, VN_FCV_MODEL_SCALING_X, VN_INTERP_LINEAR, {{1, 1}, {20, 1.3f}});
+    animate(arm->son->son, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{1, 5}, {20, 40}});
     animate(ball, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_LINEAR, {{1, 4}, {20, 2}});
     animate(saddle, VN_FCV_MODEL_TRANSLATION_Z, VN_INTERP_LINEAR, {{1, 0}, {20, 1}});
     tie(arm->son->son->son, ball);
