@@ -389,7 +389,7 @@ static void addMovedWith(std::vector<Net::Change> *changes)
             const std::vector<Kept> &all = known.elements[0];
             const Kept *kept =
                 other && size_t(other->elem) < all.size() ? &all[size_t(other->elem)] : nullptr;
-            if (kept && kept->side.record && !kept->isDriven && own.insert(other).second)
+            if (kept && kept->side.record && own.insert(other).second)
                 added.push_back({endOf(VN_CHAP_MODELS, other->elem, other), kept->side, kept->side, false,
                                  false, false, vn_placeFields, vn_placeFields});
         }

@@ -1,6 +1,7 @@
 #include "editor/model/duplicate/master_motion.h"
 
 #include <cmath>
+#include <unordered_set>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
@@ -11,6 +12,7 @@
 #include "core/anim/plot_run.h"
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
@@ -44,11 +46,17 @@ static std::vector<__VN_Model *> partsToRead(__VN_Model *instance, __VN_Model *m
     if (led.empty())
         return led;
 
-    // The goal of an effector rotates the joints of its chain. The joints' angles describe the whole motion.
+    // The goal of an effector rotates the joints of its chain, also those with keys. The joints' angles describe the
+    // whole motion.
+    std::unordered_set<const __VN_Model *> chains;
+    for (__VN_Model *part : led)
+        if (vn_modelIsSkeletonPart(part) && !vn_modelIsChainRoot(part))
+            chains.insert(VN_skeChainRoot(part));
     for (__VN_Model *part : others) {
         const __VN_Elem *elem = VN_edGetElemFromModel(part, nullptr);
         if (part->type == VN_MODELTYPE_JOINT
-                ? !vn_firstCurve(vn_currentDict(), elem, VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION)
+                ? chains.contains(VN_skeChainRoot(part)) ||
+                      !vn_firstCurve(vn_currentDict(), elem, VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION)
                 : vn_modelIsEffector(part))
             led.push_back(part);
     }
@@ -123,10 +131,9 @@ void vn_MasterMotion::give(__VN_Model *instance, __VN_Model *master, __VN_Model 
         } else {
             const auto &[first, scalings, turns, positions] = track->second;
             key(model, VN_FCV_MODEL_ROTATION_X, first, turns);
-            if (!vn_modelIsSkeletonPart(model)) {
-                key(model, VN_FCV_MODEL_SCALING_X, first, scalings);
+            key(model, VN_FCV_MODEL_SCALING_X, first, scalings);
+            if (!vn_modelIsSkeletonPart(model) || vn_modelIsChainRoot(model)) // keys of others would be goals
                 key(model, VN_FCV_MODEL_TRANSLATION_X, first, positions);
-            }
         }
         part = VN_modelNextSon(master, model == copy ? master : part);
     }

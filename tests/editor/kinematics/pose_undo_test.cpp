@@ -157,6 +157,7 @@ TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
         SCOPED_TRACE(driver);
         __VN_Model *end = addChain(), *root = VN_skeChainRoot(end);
         animate(root, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {2, 2}}); // away from a goal that stays in place
+        animate(root->son->son, VN_FCV_MODEL_ROTATION_Y, {{0, 0}});  // it bends about another axis
         at(40);
         std::vector<VN_Vector> pose;
         for (const __VN_Model *part = root->son; part; part = part->son)

@@ -467,6 +467,28 @@ TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
     }
 }
 
+TEST_F(KeptMotion, LimbsOfExpandedInstancesAreCarriedAndStretchedAsThoseOfTheirMaster)
+{
+    __VN_Model *fly = show("fly", nullptr, {}), *figure = show("figure", nullptr, {}),
+               *limb = VN_chainCreate({}, {}),
+               *end = VN_chainAddJoint(limb, 0, 1, {2, 0, 0}, 0, VN_IKCNS_NONE);
+    VN_modelCreateParent(nodeOf(figure), nodeOf(limb), 0);
+    animate(fly, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
+    ASSERT_TRUE(VN_itemSetConstraint(limb, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
+    animate(end->father, VN_FCV_MODEL_SCALING_X, {{0, 1}, {1, 3}});
+    __VN_Model *twin = show("twin", nullptr, {});
+    twin->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(twin, figure);
+    select(twin);
+    VN_expandInstance(0);
+    const __VN_Model *copy = selected();
+    ASSERT_TRUE(copy && copy != twin && copy->son);
+    for (const int frame : moments) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_LT(length(copy->son->son->son->gtrs - end->gtrs), 1e-3f) << frame;
+    }
+}
+
 TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
 {
     __VN_Model *bird = show("bird", nullptr, {5, 0, 0}), *head = show("head", nullptr, {}),
