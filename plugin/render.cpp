@@ -137,6 +137,10 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
 {
     if (QLN_sceneSetCurrent(&_scene) != 0)
         return REFUSED;
+    if (drawsLines(_renderMethod) && getXres() < 15) { // lintopic refuses it
+        DK_WarningMsg("A picture of lines has to be at least 15 pixels wide.", nullptr).show();
+        return REFUSED;
+    }
 
     // The exit handlers of the scene API fail if a scene is still loaded, so they are skipped.
     static const int registered = on_exit(CallExit, nullptr);

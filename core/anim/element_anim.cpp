@@ -175,11 +175,14 @@ struct Stretch {
             vn_fcurveOffsetAndScale(curve, from, pivot, to, offset, scale);
             return false;
         });
-        // A negative scale turns its keys around. The wave itself can't run backwards.
+        // A negative scale turns the keys of the range around. The wave itself can't run backwards; it lasts over all
+        // frames to which its own have moved.
         const auto moved = [=, this](float time) {
-            return VN_secToFrame(vn_timeOffsetAndScale(time, from, pivot, to, offset, scale));
+            const float own = std::max(first, std::min(time, last));
+            return VN_secToFrame(vn_timeOffsetAndScale(own, from, pivot, to, offset, scale));
         };
-        std::tie(wave->frame_start, wave->frame_end) = std::minmax({moved(first), moved(last)});
+        std::tie(wave->frame_start, wave->frame_end) =
+            std::minmax({moved(first), moved(from), moved(to), moved(last)});
         if (isScaled)
             vn_waveSlowDown(wave, std::fabs(scale));
     }

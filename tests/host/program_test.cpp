@@ -174,6 +174,13 @@ TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
         EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
     }
 
+    const Outcome tiny =
+        lumahost("--lines wire --size 14x10 --output " + pictures + "/tiny " + database + " sample");
+    EXPECT_EQ(tiny.status, 1);
+    EXPECT_EQ(
+        tiny.output,
+        "lumahost: Frame 1 could not be rendered: A picture of lines has to be at least 15 pixels wide.\n");
+
     // A missing picture doesn't matter if an input replaces it.
     std::filesystem::remove(database + "/PICTURES/tiles.pic");
     const uint32_t white = 0xFFFFFFFF;

@@ -529,14 +529,21 @@ TEST_F(MotionCommands, TimingMovesWavesWithTheKeys)
         EXPECT_NEAR(height, heightAt(before, wave), 1e-4f) << "undone";
     }
 
-    const wave_list_struct *turned = waves.emplace_back(addWave(pond, 10, 50));
-    timing(true, {DialogUser::typed(OFFSET, "101"),
-                  DialogUser::typed(SCALE, "-1"),
-                  DialogUser::typed(PIVOT, "0"),
-                  DialogUser::typed(FIRST, "0"),
-                  {OK}});
-    EXPECT_EQ(51, turned->frame_start) << "at the frames where its height isn't 0";
-    EXPECT_EQ(91, turned->frame_end);
+    const struct {
+        const char *last; // of the range
+        int start, end;   // of the wave afterwards: its height is 0 at all other frames
+    } turns[] = {{"100", 51, 91}, {"30", 71, 91}};
+    for (const auto &[last, start, end] : turns) {
+        const wave_list_struct *turned = waves.emplace_back(addWave(pond, 10, 50));
+        timing(true, {DialogUser::typed(OFFSET, "101"),
+                      DialogUser::typed(SCALE, "-1"),
+                      DialogUser::typed(PIVOT, "0"),
+                      DialogUser::typed(FIRST, "0"),
+                      DialogUser::typed(LAST, last),
+                      {OK}});
+        EXPECT_EQ(start, turned->frame_start) << "range to " << last;
+        EXPECT_EQ(end, turned->frame_end) << "range to " << last;
+    }
     VN_historyDispose();
     for (wave_list_struct *wave : waves)
         VN_waveDispose(&wave);
