@@ -34,7 +34,7 @@ void SceneBrowser::create(Widget parent)
         std::error_code ignored;
         const std::string typed = VN_diskPath(vk::text(folderName));
         if (!fs::is_directory(typed, ignored))
-            return refuse("There is no folder " + typed);
+            return refuse("There is no folder " + VN_utf8FromLatin(typed));
         enter(fs::absolute(typed).lexically_normal());
         return true;
     });

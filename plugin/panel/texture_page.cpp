@@ -67,7 +67,7 @@ bool TextureGUI::takeFolder()
     const std::string typed = VN_diskPath(vk::text(texDirectoryName));
     std::error_code ignored;
     if (!std::filesystem::is_directory(typed, ignored))
-        return refuse("There is no folder " + typed);
+        return refuse("There is no folder " + VN_utf8FromLatin(typed));
     tool._textures._outputDir = typed;
     tool.setDirtyFlag();
 
