@@ -362,7 +362,19 @@ static __VN_GrafNode *takeInTurn(const __VN_Grafport *view, const std::vector<__
     return node;
 }
 
-// The nodes near the pointer are drawn again into ever more pixels around it, until one of them is hit.
+// Leaves the nearest of the nodes near the pointer: they are drawn again into ever more pixels around it, until one of
+// them is hit.
+static void keepNearest(__VN_Grafport *view, std::vector<__VN_GrafNode *> &found, int x, int y)
+{
+    for (int reach = 0; found.size() > 1 && reach < REACH; ++reach) {
+        std::vector<__VN_GrafNode *> nearest = nodesWithin(view, found, around(view, x, y, reach));
+        if (!nearest.empty()) {
+            found = std::move(nearest);
+            return;
+        }
+    }
+}
+
 static __VN_GrafNode *nodeAt(__VN_Grafport *view, const vn_NodeTest &fits, const vn_NodeTest &canUse, int x,
                              int y)
 {
@@ -372,13 +384,7 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, const vn_NodeTest &fits, const
 
     const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), fits);
     std::vector<__VN_GrafNode *> found = nodesMeant(view, nodes, canUse, x, y);
-    for (int reach = 0; found.size() > 1 && reach < REACH; ++reach) {
-        std::vector<__VN_GrafNode *> nearest = nodesWithin(view, found, around(view, x, y, reach));
-        if (!nearest.empty()) {
-            found = std::move(nearest);
-            break;
-        }
-    }
+    keepNearest(view, found, x, y);
     if (!found.empty() && std::ranges::none_of(found, isNoInterest))
         if (__VN_GrafNode *model = modelAround(view, nodes, canUse, x, y, false))
             return model;
@@ -464,11 +470,9 @@ static __VN_GrafNode *selectedInterestAt(__VN_Grafport *view, int x, int y)
 {
     if (!vn_showsScene(view))
         return nullptr;
-    const std::vector<__VN_GrafNode *> nodes =
+    std::vector<__VN_GrafNode *> nearest =
         nodesWithin(view, candidates(vn_viewGrafList(view), any), around(view, x, y, REACH));
-    std::vector<__VN_GrafNode *> nearest;
-    for (int reach = 0; reach <= REACH && nearest.empty(); ++reach)
-        nearest = nodesWithin(view, nodes, around(view, x, y, reach));
+    keepNearest(view, nearest, x, y);
     const auto interest = std::ranges::find_if(
         nearest, [](const __VN_GrafNode *node) { return !isNoInterest(node) && !isUnselected(node); });
     return interest == nearest.end() ? nullptr : *interest;

@@ -97,6 +97,18 @@ struct KeptMotion : AnimatedScene {
         return found;
     }
 
+    const __VN_Model *expandedInstanceOf(__VN_Model *master)
+    {
+        __VN_Model *twin = show("twin", nullptr, {});
+        twin->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(twin, master);
+        select(twin);
+        VN_expandInstance(0);
+        const __VN_Model *copy = selected();
+        EXPECT_NE(copy, twin);
+        return copy;
+    }
+
     const VN_DuplicSettings formerOptions = VN_glbDuplic;
 };
 
@@ -396,12 +408,7 @@ TEST_F(KeptMotion, AnExpandedInstanceMovesBesideThePlayedFramesToo)
     animate(fly, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
     animate(show("planet", nullptr, {}), VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {40000, 360}});
     ASSERT_TRUE(VN_itemSetConstraint(tied, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
-    __VN_Model *twin = show("twin", nullptr, {});
-    twin->role = VN_ALGO_INSTANCE;
-    VN_instSetRelation(twin, figure);
-    select(twin);
-    VN_expandInstance(0);
-    const __VN_Model *copy = selected();
+    const __VN_Model *copy = expandedInstanceOf(figure);
     ASSERT_TRUE(copy && copy->son);
     const fcurve *height =
         vn_firstCurve(dict, elemOf(copy->son), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
@@ -476,13 +483,8 @@ TEST_F(KeptMotion, LimbsOfExpandedInstancesAreCarriedAndStretchedAsThoseOfTheirM
     animate(fly, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
     ASSERT_TRUE(VN_itemSetConstraint(limb, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
     animate(end->father, VN_FCV_MODEL_SCALING_X, {{0, 1}, {1, 3}});
-    __VN_Model *twin = show("twin", nullptr, {});
-    twin->role = VN_ALGO_INSTANCE;
-    VN_instSetRelation(twin, figure);
-    select(twin);
-    VN_expandInstance(0);
-    const __VN_Model *copy = selected();
-    ASSERT_TRUE(copy && copy != twin && copy->son);
+    const __VN_Model *copy = expandedInstanceOf(figure);
+    ASSERT_TRUE(copy && copy->son);
     for (const int frame : moments) {
         VN_sceneFrameUpdate(frame);
         EXPECT_LT(length(copy->son->son->son->gtrs - end->gtrs), 1e-3f) << frame;
