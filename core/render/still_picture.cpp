@@ -255,8 +255,8 @@ static Look lookOf(const __VN_Model *model, Looks *looks)
 
 static constexpr int64_t piece = 16384;
 
-// The largest distance between a smooth surface and its triangles: shadow rays start on the smooth surface
-// (lighting.cpp)
+// The largest distance between a smooth surface and its triangles. Rays to lights may pass that far beside the visible
+// point (lighting.cpp)
 static float bulgeOf(const __VN_Model *model)
 {
     std::vector<float> highest(size_t(model->nbRenTri / piece) + 1);
@@ -269,6 +269,17 @@ static float bulgeOf(const __VN_Model *model)
         highest[size_t(first / piece)] = height;
     });
     return *std::max_element(highest.begin(), highest.end());
+}
+
+// Replaces a box by one that reaches farther by `width` on all sides
+static void widen(VN_Vector (&corners)[8], float width)
+{
+    VN_Bound bound = vn_emptyBound;
+    for (const VN_Vector &corner : corners)
+        for (const float way : {-width, width})
+            vn_include(&bound, corner + VN_Vector{way, way, way});
+    for (int i = 0; i < 8; ++i)
+        corners[i] = vn_cornerOf(bound, i);
 }
 
 // ---- Areas of the picture
@@ -334,8 +345,7 @@ static constexpr float VN_Vector::*const axes[] = {&VN_Vector::x, &VN_Vector::y,
 // The area where shadows of one box can fall on another one. On each plane across an axis, the shadow is the convex
 // hull of the caster's projected corners. These move along straight lines from plane to plane, so the two outermost
 // planes are enough.
-static Area shadowArea(const VN_Vector (&caster)[8], const VN_Vector (&receiver)[8], float bulge,
-                       const light &source)
+static Area shadowArea(const VN_Vector (&caster)[8], const VN_Vector (&receiver)[8], const light &source)
 {
     const bool isFar = vn_lightIsFar(&source);
     VN_Vector from = source.position;
@@ -346,8 +356,8 @@ static Area shadowArea(const VN_Vector (&caster)[8], const VN_Vector (&receiver)
     for (const auto axis : axes) {
         float low = INFINITY, high = -INFINITY, casterLow = INFINITY, casterHigh = -INFINITY;
         for (int i = 0; i < 8; ++i) {
-            low = std::min(low, receiver[i].*axis - bulge);
-            high = std::max(high, receiver[i].*axis + bulge);
+            low = std::min(low, receiver[i].*axis);
+            high = std::max(high, receiver[i].*axis);
             casterLow = std::min(casterLow, caster[i].*axis);
             casterHigh = std::max(casterHigh, caster[i].*axis);
         }
@@ -399,20 +409,9 @@ struct Shown {
             vn_pointThrough(&corner, placeOf(model), &corners[i]);
         }
         if (model->nbMtrl > 0 && model->mtrl[0]->staticBlur)
-            widen(model->mtrl[0]->blurWidth);
+            widen(corners, model->mtrl[0]->blurWidth); // the blur reaches beyond the triangles
         hasPlace = true;
         bulge = -1;
-    }
-
-    // The blur around a surface reaches beyond its triangles.
-    void widen(float width)
-    {
-        VN_Bound bound = vn_emptyBound;
-        for (const VN_Vector &corner : corners)
-            for (const float way : {-width, width})
-                vn_include(&bound, corner + VN_Vector{way, way, way});
-        for (int i = 0; i < 8; ++i)
-            corners[i] = vn_cornerOf(bound, i);
     }
 };
 } // namespace
@@ -505,10 +504,13 @@ void vn_StillPicture::addShadows(const VN_Vector (&caster)[8], Area *area)
             area->add(own);
         if (receiver.bulge < 0)
             receiver.bulge = bulgeOf(models[i]);
+        VN_Vector wide[8]; // so that it covers all rays to lights
+        std::copy_n(caster, 8, wide);
+        widen(wide, receiver.bulge);
         for (const light *source = VN_ren.doshadow ? VN_database.lights : nullptr; source;
              source = source->next)
             if (source->visible && source->shadowType == VN_SHADOW_TRACED) {
-                Area shaded = shadowArea(caster, receiver.corners, receiver.bulge, *source);
+                Area shaded = shadowArea(wide, receiver.corners, *source);
                 shaded.cut(own);
                 area->add(shaded);
             }

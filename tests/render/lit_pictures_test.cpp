@@ -165,19 +165,91 @@ TEST_F(LitPictures, ShowMirroredFacesAsWhole)
     EXPECT_EQ(plain, shades(-1));
 }
 
-// Though the triangles are large and flat, the border of the dark side must be round.
+// Though the triangles are large and flat, the border of the dark side must be round, also if the ball is twisted, so
+// that some of its edges are hollow.
 TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
 {
-    addSphere("ball", addWhite("white"), {0, 0, 0}, 3, 24);
+    __VN_Model *ball = addSphere("ball", addWhite("white"), {0, 0, 0}, 3, 24);
     light *lamp = addLight(VN_LIGHT_POINT, {-6, 8, 2});
     lamp->umbra = 0;
-    const VN_Picture &plain = render();
-    lamp->shadowType = VN_SHADOW_TRACED;
-    const VN_Picture &traced = render();
-    int different = 0;
-    for (int i = 0; i < 64 * 64; ++i)
-        different += abs(plain.red[i] - traced.red[i]) > 1;
-    EXPECT_EQ(0, different);
+    for (const float twist : {0.0f, 0.3f}) {
+        auto *mesh = static_cast<VN_Mesh *>(ball->definition);
+        for (int i = 0; i < mesh->nbVertices; ++i) {
+            VN_Vector &at = mesh->vertices[i].position;
+            const float angle = twist * at.y;
+            at = {at.x * cosf(angle) - at.z * sinf(angle), at.y, at.x * sinf(angle) + at.z * cosf(angle)};
+        }
+        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, -1);
+        VN_modelTouchGeometry(ball);
+        lamp->shadowType = VN_SHADOW_NONE;
+        const VN_Picture &plain = render();
+        lamp->shadowType = VN_SHADOW_TRACED;
+        const VN_Picture &traced = render();
+        int different = 0;
+        for (int i = 0; i < 64 * 64; ++i)
+            different += abs(plain.red[i] - traced.red[i]) > 1;
+        EXPECT_EQ(0, different) << twist;
+    }
+}
+
+// A large side between bevels has the normals of a round surface, but shadows fall on the flat one. It doesn't matter
+// whether what throws them is a model of its own.
+TEST_F(LitPictures, ShowTheShadowOfASheetOnABevelledSide)
+{
+    std::vector<VN_Vector> points = {{-3, -3, 0},  {3, -3, 0},  {3, 3, 0},  {-3, 3, 0},
+                                     {-4, -4, -1}, {4, -4, -1}, {4, 4, -1}, {-4, 4, -1}};
+    std::vector<std::vector<int>> faces = {
+        {0, 1, 2, 3}, {4, 5, 1, 0}, {5, 6, 2, 1}, {6, 7, 3, 2}, {7, 4, 0, 3}};
+    __VN_Material *white = addWhite("white");
+    __VN_Model *const apart[] = {addSurface("side", white, points, faces),
+                                 addSquare("sheet", white, 0.6f, 0.4f)};
+    light *lamp = addLight(VN_LIGHT_INFINITE, {4, 0, 1});
+    lamp->umbra = 0;
+    const auto expectShadow = [&](const char *whose) {
+        lamp->shadowType = VN_SHADOW_NONE;
+        const VN_Picture &plain = render();
+        lamp->shadowType = VN_SHADOW_TRACED;
+        const VN_Picture &traced = render();
+        int shaded = 0, wrong = 0;
+        for (int i = 0; i < 64 * 64; ++i) {
+            const VN_Dvector point = *sightOf(traced, i % 64, i / 64).meet({0, 0, 0}, {0, 0, 1});
+            const double inside = 0.6 - std::max(fabs(point.x + 1.6), fabs(point.y));
+            if (fabs(inside) < 0.05 || fabs(point.x) < 0.7)
+                continue;
+            shaded += inside > 0;
+            wrong += traced.red[i] != (inside > 0 ? 0 : plain.red[i]);
+        }
+        EXPECT_LT(50, shaded) << whose;
+        EXPECT_EQ(0, wrong) << whose;
+    };
+    expectShadow("another model's");
+    for (const __VN_Model *model : apart)
+        hide(model);
+    points.insert(points.end(),
+                  {{-0.6f, -0.6f, 0.4f}, {0.6f, -0.6f, 0.4f}, {0.6f, 0.6f, 0.4f}, {-0.6f, 0.6f, 0.4f}});
+    faces.push_back({8, 9, 10, 11});
+    addSurface("both", white, points, faces);
+    expectShadow("a part's");
+
+    // In low light, what stands there has a long shadow, which doesn't vanish at once when the light sinks further.
+    lamp->position = {1, 0, 0.001f};
+    const VN_Picture &bare = render();
+    addSphere("ball", paint("red", 1, 0, 0), {2, 0, 0}, 0.5f);
+    const VN_Picture &above = render();
+    lamp->position.z = -0.001f;
+    const VN_Picture &below = render();
+    int darker = 0;
+    for (int i = 0; i < 64 * 64; ++i) {
+        darker += above.red[i] < bare.red[i] - 9;
+        ASSERT_NEAR(above.red[i], below.red[i], 1) << i;
+    }
+    EXPECT_LT(50, darker);
+
+    lamp->selective = 1;
+    lamp->include = 0; // lights all but the chosen models, and none is chosen
+    const VN_Picture &chosen = render();
+    EXPECT_EQ(0, memcmp(below.red, chosen.red, 64 * 64));
 }
 
 // A large ball that is scaled down by its model must look like a small one.

@@ -145,4 +145,23 @@ TEST_F(StillPicture, IsTheSameWhateverChanges)
     }
 }
 
+// Light from below a bevelled side reaches it, too, and passes beside the side's points.
+TEST_F(StillPicture, KeepsNoShadowOnABevelledSide)
+{
+    hide(ground);
+    hide(bump);
+    addSurface(
+        "side", lit("side", {0.7f, 0.6f, 0.5f, 0}),
+        {{-6, 0, 6}, {6, 0, 6}, {6, 0, -6}, {-6, 0, -6}, {-7, -1, 7}, {7, -1, 7}, {7, -1, -7}, {-7, -1, -7}},
+        {{0, 1, 2, 3}, {4, 5, 1, 0}, {5, 6, 2, 1}, {6, 7, 3, 2}, {7, 4, 0, 3}});
+    lamp->type = VN_LIGHT_INFINITE;
+    lamp->position = {-9, -0.61f, 2.42f};
+    camera.position = {2.29f, 2.02f, 13.18f};
+    move(ball, {-6.46f, 1.68f, 7.11f});
+    renderFrames(3);
+    move(ball, {-2.36f, 0.73f, -5.82f});
+    VN_sequenceRender();
+    expectAsAnew("a ball has left");
+}
+
 } // namespace

@@ -206,6 +206,31 @@ static bool isOpaque(const tn &triangle)
     return !(triangle.renderFlags & VN_RENDER_SEE_THROUGH);
 }
 
+// Whether two triangles of a model have a corner in common
+static bool doTouch(const tn &one, const tn &other)
+{
+    if (one.rank != other.rank || one.elemIndex != other.elemIndex)
+        return false;
+    for (const VN_RVertex *corner : one.vertex)
+        for (const VN_RVertex *its : other.vertex) {
+            const VN_Vector apart = corner->camPosition - its->camPosition;
+            if (dot(apart, apart) == 0)
+                return true;
+        }
+    return false;
+}
+
+bool vn_meetsOthers(VN_Ray ray, const tn *from, const light &source, bool isOpaqueWanted)
+{
+    const float distance = ray.t;
+    Obstacles obstacles(ray, from);
+    while (obstacles.next(distance, nullptr))
+        if ((isOpaque(*ray.triangle) || !isOpaqueWanted) && !doTouch(*ray.triangle, *from) &&
+            vn_lightReaches(&source, ray.triangle->elemIndex))
+            return true;
+    return false;
+}
+
 static VN_RGBA inShadow(const light &source, const VN_RGBA &passed)
 {
     const float level = source.umbra, rest = 1 - level;

@@ -148,21 +148,19 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_shinesOn(const light &source, const Vector 
     return reaches;
 }
 
-// Moves a point from a triangle to the round surface that it approximates. Near the border between light and shadow,
-// the flat triangles would shade each other in steps. The round surface is estimated from the planes that are tangent
-// to it at the corners.
+// The way from a point on a triangle to the round surface that it approximates, on the side that faces the ray. The
+// round surface is estimated from the planes that are tangent to it at the corners.
 template <class Vector>
-VN_LANES_INLINE Vector vn_onRoundSurface(const Vector &point, const Vector (&corners)[3],
-                                         const Vector (&normals)[3], const VN_NumberOf<Vector> (&weights)[3],
-                                         const VN_MaskOf<Vector> &isBack)
+VN_LANES_INLINE Vector vn_bulge(const Vector &point, const Vector (&corners)[3], const Vector (&normals)[3],
+                                const VN_NumberOf<Vector> (&weights)[3], const VN_MaskOf<Vector> &isBack)
 {
-    Vector round = point;
+    Vector bulge = {};
     for (int i = 0; i < 3; ++i) {
         const VN_NumberOf<Vector> height = dot(point - corners[i], normals[i]);
         const VN_MaskOf<Vector> isBelow = height * (isBack ? -1.0f : 1.0f) < 0.0f;
-        round = vn_choose(isBelow, round - weights[i] * height * normals[i], round);
+        bulge = vn_choose(isBelow, bulge - weights[i] * height * normals[i], bulge);
     }
-    return round;
+    return bulge;
 }
 
 // ---- Light that the surface reflects

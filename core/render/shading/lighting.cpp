@@ -12,6 +12,7 @@
 #include "core/render/frame.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/space_tree.h"
+#include "core/render/ray/triangle_plane.h"
 #include "core/render/shading/secondary_rays.h"
 #include "core/render/shading/shading.h"
 #include "core/render/shading/shadow_map.h"
@@ -67,39 +68,66 @@ static float mapShadow(const light &source, const VN_Vector &point)
     return float(std::clamp(part, 0.0, 1.0));
 }
 
-static VN_Vector onRoundSurface(const vn_Lit &lit)
+static VN_Vector bulgeAt(const vn_Lit &lit)
 {
     const vn_Surface &surface = lit.surface;
     if (!(surface.triangle->renderFlags & VN_RENDER_SMOOTH))
-        return surface.point;
+        return {};
 
     const VN_RVertex *const(&vertex)[3] = surface.triangle->vertex;
     const VN_Vector corners[3] = {vertex[0]->camPosition, vertex[1]->camPosition, vertex[2]->camPosition},
                     normals[3] = {vertex[0]->camNormal, vertex[1]->camNormal, vertex[2]->camNormal};
-    return vn_onRoundSurface(surface.point, corners, normals, surface.weights, lit.isBack);
+    return vn_bulge(surface.point, corners, normals, surface.weights, lit.isBack);
 }
 
-tree *vn_cellOfWay(const VN_Vector &from, const VN_Vector &point)
+// Chooses where a ray to a light begins. The flat triangles of a round surface would shade each other in steps: so if
+// only triangles that touch this one are in the way, the ray begins on the round surface. All others shade the triangle
+// itself, since they may stand on a large side between bevels, which has the normals of a round surface, too.
+static void avoidSteps(const light &source, const tn *from, const VN_Vector &bulge, VN_Ray &way, int &known)
 {
-    tree *cell = vn_search(from, VN_database.bspRoot);
-    return cell ? cell : vn_search(point, VN_database.bspRoot);
+    const vn_BoxTree *boxes = VN_database.boxes;
+    const VN_Vector facing = vn_unit(vn_TrianglePlane(*from).normal),
+                    up = dot(facing, bulge) < 0 ? -facing : facing;
+    const float height = dot(up, way.direction);
+    constexpr float low = 0.3f; // neighbours hardly ever stand in the way of higher light, and looking takes time
+    if (height > low)
+        return;
+    if (height < 0)
+        known = 1 + VN_OPAQUE; // the triangle itself is in the way
+    else if (!known)
+        known = 1 + vn_boxTreeObstacle(boxes, &way, from, vn_rayMargin);
+
+    VN_Ray higher = way;
+    higher.origin = way.origin + bulge;
+    if (known == 1 + VN_CLEAR || 1 + vn_boxTreeObstacle(boxes, &higher, from, vn_rayMargin) >= known)
+        return;
+
+    // A light below the triangle may light it, too. What stands on the triangle is searched along it then, the less far
+    // the lower the light is: so no shadow vanishes at once while the light sinks.
+    VN_Ray along = way;
+    if (constexpr float least = 0.01f; height < least) {
+        along.direction = vn_unit(way.direction + (least - height) * up);
+        along.t = std::min(way.t, length(bulge) / (least - height)) / 2;
+    }
+    if (!vn_meetsOthers(along, from, source, known == 1 + VN_OPAQUE)) {
+        way = higher;
+        known = 0;
+    }
 }
 
-VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine)
-{
-    VN_Ray ray = {};
-    ray.origin = onRoundSurface(lit);
-    ray.direction = shine.towards;
-    ray.t = shine.distance;
-    ray.cell = vn_cellOfWay(ray.origin, lit.surface.point);
-    return ray;
-}
-
-void vn_castTracedShadow(const light &source, VN_Ray &way, const tn *from, int known,
+void vn_castTracedShadow(const light &source, VN_Ray &way, const tn *from, const VN_Vector &bulge, int known,
                          vn_LightOf<VN_Vector> &arriving)
 {
+    const VN_Vector point = way.origin;
+    const bool isRound = dot(bulge, bulge) > dot(point, point) * 0x1p-40f; // and not just inexact
+    if (isRound && VN_database.boxes)
+        avoidSteps(source, from, bulge, way, known);
     if (known == 1 + VN_CLEAR)
         return;
+
+    way.cell = vn_search(way.origin, VN_database.bspRoot);
+    if (!way.cell) // the round surface may bulge out of the scene's box
+        way.cell = vn_search(point, VN_database.bspRoot);
     const VN_RGBA passed = vn_sTrace(&way, from, way.t, &source, known);
     arriving.red *= passed.red;
     arriving.green *= passed.green;
@@ -121,10 +149,11 @@ static void castShadow(const light &source, int number, const vn_Lit &lit, vn_Sh
     const vn_SecondaryHits *secondaryHits = lit.ray.secondaryHits;
     const int known =
         secondaryHits && number < vn_SecondaryHits::mostLights ? secondaryHits->obstacles[number] : 0;
-    if (known == 1 + VN_CLEAR)
-        return;
-    VN_Ray way = vn_wayToLight(lit, shine);
-    vn_castTracedShadow(source, way, lit.surface.triangle, known, shine.arriving);
+    VN_Ray way = {};
+    way.origin = lit.surface.point;
+    way.direction = shine.towards;
+    way.t = shine.distance;
+    vn_castTracedShadow(source, way, lit.surface.triangle, bulgeAt(lit), known, shine.arriving);
 }
 
 void vn_addLights(vn_Lit &lit, float &alpha)

@@ -52,8 +52,7 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
                 !vn_shines(*source, lit, shine))
                 continue;
             owners[rays.count] = i;
-            const VN_Ray way = vn_wayToLight(lit, shine);
-            rays.add(way.origin, way.direction, way.t, at.surface.triangle);
+            rays.add(at.surface.point, shine.towards, shine.distance, at.surface.triangle);
         }
 
         if (rays.count == 0)

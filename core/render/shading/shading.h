@@ -84,19 +84,12 @@ struct vn_Lit {
 // Computes the light that arrives if there are no obstacles; false: none
 bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine);
 
-// The ray to a light, for finding obstacles
-VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine);
-
-// The cell where a ray to a light begins. A round surface may bulge out of the scene's box, then it is the cell of
-// `point` on the flat triangle
-tree *vn_cellOfWay(const VN_Vector &from, const VN_Vector &point);
-
 // Adds all lights with their shadows to lit.colour. Highlights increase the alpha of transparent surfaces
 void vn_addLights(vn_Lit &lit, float &alpha);
 
-// Reduce the light that arrives by its shadow: by obstacles on a ray that leaves the triangle `from`, where `known` is
-// that of vn_sTrace, or by the light's shadow map at a point
-void vn_castTracedShadow(const light &source, VN_Ray &way, const tn *from, int known,
+// Reduce the light that arrives by its shadow: by obstacles on a ray that leaves the triangle `from`, where `bulge` is
+// that of vn_bulge and `known` that of vn_sTrace, or by the light's shadow map at a point
+void vn_castTracedShadow(const light &source, VN_Ray &way, const tn *from, const VN_Vector &bulge, int known,
                          vn_LightOf<VN_Vector> &arriving);
 void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf<VN_Vector> &arriving);
 

@@ -149,7 +149,7 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::look(float covered)
     isBack = vn_isBack(facing, direction);
     const VN_Vectors own = vn_choose(isSmooth, vn_smoothNormal(normals, weights), normals[0]);
     normal = vn_choose(isBack, -own, own);
-    wayFrom = vn_choose(isSmooth, vn_onRoundSurface(point, corners, normals, weights, isBack), point);
+    bulge = vn_choose(isSmooth, vn_bulge(point, corners, normals, weights, isBack), VN_Vectors{});
 
     const VN_MatSample &work = material->work;
     vn_spread(work.diffuse, terms.diffuse);
@@ -190,6 +190,7 @@ void vn_SurfaceBundle::Eight::lookCloser()
 VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookAt(const light &source)
 {
     isReached = vn_shinesOn(source, point, normal, shine) & (ascending < count) & (opacity >= vn_nearlyClear);
+    isBelow = isReached & ((dot(facing, shine.towards) < 0.0f) ^ isBack);
 }
 
 VN_EIGHT_LANES void vn_SurfaceBundle::Eight::addLight()
@@ -219,16 +220,18 @@ void vn_SurfaceBundle::castShadows(const light &source)
     }
 
     ways.count = 0;
+    unsigned below = 0;
     for (int i = 0; i < nbEights; ++i) {
         const Eight &eight = eights[i];
         const unsigned reached = vn_laneBits(eight.isReached);
+        below |= vn_laneBits(eight.isBelow);
         if (reached == 0xff) {
-            ways.addEight(eight.wayFrom, eight.shine.towards, eight.shine.distance, eight.triangles);
+            ways.addEight(eight.point, eight.shine.towards, eight.shine.distance, eight.triangles);
             continue;
         }
         for (unsigned lanes = reached; lanes; lanes &= lanes - 1) {
             const int lane = __builtin_ctz(lanes);
-            ways.add(vn_laneOf(eight.wayFrom, lane), vn_laneOf(eight.shine.towards, lane),
+            ways.add(vn_laneOf(eight.point, lane), vn_laneOf(eight.shine.towards, lane),
                      eight.shine.distance[lane], eight.triangles[lane]);
         }
     }
@@ -238,17 +241,17 @@ void vn_SurfaceBundle::castShadows(const light &source)
     vn_Obstacles found;
     if (VN_database.boxes) {
         found = vn_boxTreeObstacles(VN_database.boxes, ways, vn_rayMargin);
-        if (!(found.opaque | found.seeThrough)) // the usual case
+        if (!(found.opaque | found.seeThrough | below)) // the usual case
             return;
     }
     int number = 0;
     forReached([&](Eight &eight, int lane) {
         const int known = VN_database.boxes ? 1 + found.of(number) : 0;
-        if (known != 1 + VN_CLEAR) {
-            VN_Ray way = ways.ray(number);
-            way.cell = vn_cellOfWay(way.origin, vn_laneOf(eight.point, lane));
+        if (known != 1 + VN_CLEAR || eight.isBelow[lane]) {
             auto arriving = laneOf<vn_LightOf<VN_Vector>>(eight.shine.arriving, lane);
-            vn_castTracedShadow(source, way, eight.triangles[lane], known, arriving);
+            VN_Ray way = ways.ray(number);
+            vn_castTracedShadow(source, way, eight.triangles[lane], vn_laneOf(eight.bulge, lane), known,
+                                arriving);
             setLane(eight.shine.arriving, lane, arriving);
         }
         ++number;

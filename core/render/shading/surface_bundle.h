@@ -57,7 +57,7 @@ class vn_SurfaceBundle
         VN_Vectors point, normal; // faces the ray
         VN_Ints isBack;           // the ray hits the back of the triangle
         VN_Vectors facing;        // the triangle's own normal, not normalized
-        VN_Vectors wayFrom;       // origin of the rays to lights
+        VN_Vectors bulge;         // from the triangle to the round surface that it approximates
 
         struct {
             vn_LightOf<VN_Vectors> diffuse, specular;
@@ -69,6 +69,7 @@ class vn_SurfaceBundle
         // The current light
         vn_ShineOf<VN_Vectors> shine;
         VN_Ints isReached;
+        VN_Ints isBelow; // the light is below the triangle, but reaches the smooth surface
 
         // The reflections
         VN_Ints isMirror;
