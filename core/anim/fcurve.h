@@ -157,6 +157,10 @@ VN_Fcvkey *VN_fcurveKey(fcurve *fcv, int number); // counts FROM 1; not a copy; 
 VN_Fcvkey *vn_fcurveLastKey(fcurve *fcv);         // not a copy; null: no keys
 VN_Fcvkey *VN_fcvGetKeyFrame(fcurve *fcv, float time); // not a copy; null: no key on that frame
 
+// Another frame rate or "Timing" leaves keys between the frames. Moves the key that is shown at this frame exactly
+// there, so that a new key replaces it
+void vn_fcurveSettleKey(fcurve *fcv, int frame);
+
 // Returns an index from 0. If there is NO key on that frame, it is that of the last EARLIER key; -1: none
 int VN_fcurveFindKey(fcurve *fcv, int start, float time);
 int VN_fcvKeyTimeGreaterThan(fcurve *fcv, int start, float time); // index from 0; nbKeys: none

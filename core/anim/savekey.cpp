@@ -79,10 +79,12 @@ fcurve *VN_fcurveCheckAdd1(__VN_Elem *elem, int relation)
 
 void vn_keyCurve(fcurve *fcv, float value)
 {
-    if (fcv && vn_historyClusterIsOpen())
+    if (!fcv)
+        return;
+    if (vn_historyClusterIsOpen())
         VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
-    if (fcv)
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(VN_frameCurrent, value, 0, 0, fcv->interp));
+    vn_fcurveSettleKey(fcv, VN_frameCurrent);
+    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(VN_frameCurrent, value, 0, 0, fcv->interp));
 }
 
 void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value)

@@ -180,6 +180,10 @@ vn_KeyPlace vn_seriesPlaceAt(const vn_KeySeries &series, int nbKeys, float time)
 
 vn_KeyPlace vn_seriesPlaceNow(const vn_KeySeries &series, int nbKeys, bool ask)
 {
+    if (fcurve *places = vn_seriesCurve(series, false))
+        vn_fcurveSettleKey(places, VN_frameCurrent);
+    for (fcurve *weight = vn_seriesFirstWeight(series); weight; weight = vn_seriesNextWeight(series))
+        vn_fcurveSettleKey(weight, VN_frameCurrent);
     const float now = VN_frameToSec(VN_frameCurrent);
     vn_KeyPlace place = vn_seriesPlaceAt(series, nbKeys, now);
     if (place.action == vn_KeyPlace::REPLACE && ask && !askWhatToDo(*series.kind, place.key, &place))

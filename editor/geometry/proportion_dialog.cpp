@@ -7,7 +7,9 @@
 #include "core/deform/proportion.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/system/errors.h"
 #include "core/system/question.h"
+#include "core/system/status.h"
 #include "dialogs/proportional_modelling.h"
 #include "draw/interface_colours.h"
 #include "editor/geometry/proportion_dialog.h"
@@ -30,6 +32,10 @@ static void turn(int on)
 void vn_proportionalToggle()
 {
     turn(!VN_editProp);
+    // With the initial distance, no other point of a primitive follows.
+    if (VN_editProp && !vn_proportion.byRows)
+        vn_printMessage(VN_SEVERITY_MESSAGE, "Points closer than %g follow: see its settings.",
+                        double(vn_proportion.limit));
 }
 
 // ---- The graph ----

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <functional>
 #include <set>
+#include <utility>
 
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
@@ -256,6 +257,11 @@ TEST_F(Shapes, KeysStayInStepWithTheirCurves)
     EXPECT_EQ("0@5 1@15 2@20", places(model));
     EXPECT_EQ("3 5 2", shapes());
     EXPECT_EQ(3u, curves(model, VN_ATTR_SHAPE_WEIGHTS).size());
+
+    const float rate = std::exchange(VN_frameRate, VN_frameRate * 4 / 3);
+    keyAt(27, 1); // replaces the last key, which is now at 26.7
+    EXPECT_EQ("3 5 6", shapes());
+    VN_frameRate = rate;
 
     while (model->nbdef > 1)
         VN_shapeRemoveKey(model, 1);

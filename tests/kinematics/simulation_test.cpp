@@ -1472,6 +1472,20 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
     EXPECT_NEAR(20 - gravity / 2 / 9, heightAt(10), 3);
 }
 
+// A run keys the end of the simulation at the end of the film. When the film becomes longer, that end stays.
+TEST_F(Simulation, TellsWhyBodiesStopBeforeTheEndOfTheFilm)
+{
+    body(cube("box", {1, 1, 1}, {0, 500, 0}));
+    const auto told = [](const auto &run) {
+        testing::internal::CaptureStderr();
+        run();
+        return testing::internal::GetCapturedStderr();
+    };
+    EXPECT_EQ(std::string::npos, told([&] { simulate(10); }).find("end at frame"));
+    VN_frameEnd += 20;
+    EXPECT_NE(std::string::npos, told([] { vn_simulateSegmentLaunch(1); }).find("end at frame 15"));
+}
+
 // The next run removes the keys of the former one, so that only the key that the user has set at a later frame is left.
 // The start must stay.
 TEST_F(Simulation, WhoKeysALaterFrameByHandKeepsTheStart)

@@ -219,6 +219,19 @@ VN_Fcvkey *VN_fcvGetKeyFrame(fcurve *fcv, float time)
     return key != end && fabsf(time - key->time) <= tolerance ? key : nullptr;
 }
 
+void vn_fcurveSettleKey(fcurve *fcv, int frame)
+{
+    const float time = VN_frameToSec(frame);
+    VN_Fcvkey *end = fcv->keys + fcv->nbKeys, *nearest = nullptr;
+    VN_Fcvkey *key =
+        std::partition_point(fcv->keys, end, [=](const VN_Fcvkey &k) { return VN_fkeyFrame(&k) < frame; });
+    for (; key != end && VN_fkeyFrame(key) == frame; ++key)
+        if (!nearest || fabsf(key->time - time) < fabsf(nearest->time - time))
+            nearest = key;
+    if (nearest)
+        nearest->time = time;
+}
+
 // --- changing times and values in place
 
 void VN_fkeySetTime(VN_Fcvkey *key, float time)

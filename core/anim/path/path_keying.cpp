@@ -356,6 +356,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
     const bool isShared = !others.empty();
     if (keyWhereItStands(path, fcv, position, link, isShared))
         return;
+    vn_fcurveSettleKey(fcv, VN_frameCurrent);
 
     std::vector<Timing> timings = timingsAlong(path, fcv, others, total);
     const std::vector<VN_Dvector> former = placesOfOthers(path, timings.front());

@@ -179,6 +179,22 @@ int tieToRoot(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *file, __VN_Elem *r
 
 } // namespace
 
+// Finds a part of another copy of the animated model. A load adds numbers to names that the scene has already, as in
+// "wheel_2". Parts that have an entry of their own are left out.
+static __VN_Model *findNumbered(__VN_Model *top, const VN_HierAnim *anim, const std::string &name)
+{
+    const std::string start = name + "_";
+    for (__VN_Model *node = top; node; node = VN_modelNextSon(top, node)) {
+        const std::string part = node->name ? node->name : "";
+        if (part.size() > start.size() && part.starts_with(start) &&
+            part.find_first_not_of("0123456789", start.size()) == part.npos &&
+            std::none_of(anim->elems, anim->elems + anim->nbElems,
+                         [&](const VN_HierAnimElem &entry) { return nameOf(entry) == part; }))
+            return node;
+    }
+    return nullptr;
+}
+
 int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_HierAnimElem *entry,
                                    __VN_Elem *root, int rootIndex)
 {
@@ -191,6 +207,8 @@ int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_Hier
 
     __VN_Model *top = static_cast<__VN_Model *>(root->data);
     __VN_Model *node = top ? vn_modelFindNodeByName(dict, top, name.c_str()) : nullptr;
+    if (top && !node)
+        node = findNumbered(top, anim, name);
     return node ? VN_elemdictFindElemByData(dict, anim->chapid, node) : -1;
 }
 

@@ -8,8 +8,10 @@
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/texture2d.h"
 #include "core/model/graflist.h"
+#include "core/model/model.h"
 #include "core/system/text.h"
 
 static bool isTaken(const VN_ElemList &list, const __VN_Elem *elem)
@@ -150,6 +152,18 @@ std::string vn_missedBySelection(VN_ElemDict *dict)
             }
         }
     return "";
+}
+
+bool vn_isAnyInstanceSelected(VN_ElemDict *dict)
+{
+    vn_selectWithInterests(dict);
+    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    for (const __VN_Elem *elem : vn_liveElements(models)) {
+        const auto *model = static_cast<__VN_Model *>(elem->data);
+        if (model && model->role == VN_ALGO_INSTANCE && isTaken(models, elem))
+            return true;
+    }
+    return false;
 }
 
 SelectedScene::SelectedScene(VN_ElemDict *dict)

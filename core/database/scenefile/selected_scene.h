@@ -13,6 +13,10 @@ bool vn_isAnySelected(VN_ElemDict *dict); // whether "Save Selected" would save 
 // An object that isn't selected, but moves or shapes one that is, such as "road1, which car1 follows"; empty: none
 std::string vn_missedBySelection(VN_ElemDict *dict);
 
+// Whether a selected hierarchy contains instances. The files of models don't name masters, so without their scene
+// instances show nothing
+bool vn_isAnyInstanceSelected(VN_ElemDict *dict);
+
 // While an object of this class exists, a save writes the scene for "Save Selected". `selected` marks the elements that
 // belong to it: the hierarchies of the objects that are selected in the views, their materials and textures, their
 // shapes and animation, and the expressions that drive them.

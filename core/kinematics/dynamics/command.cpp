@@ -12,6 +12,7 @@
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
+#include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
@@ -41,6 +42,7 @@ void vn_simulateSegmentLaunch(int fromStart)
     if (!vn_dynaSegmentRange(&first, &last, 0))
         return;
     const vn_AlwaysEvaluated evaluated;
+    const int end = last;
     clearFormerRun(fromStart);
 
     // Starts a few frames earlier, so that the speed of bodies that are thrown by animation can be measured.
@@ -67,6 +69,9 @@ void vn_simulateSegmentLaunch(int fromStart)
     VN_glbAnim.simulating = 0;
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // shows the frame as it will be played
     vn_refreshAll();
+    // Runs key an end where the film ends. It stays there when the film becomes longer.
+    if (end < VN_frameEnd)
+        vn_printMessage(VN_SEVERITY_MESSAGE, "Bodies end at frame %d: \"Clear All\" removes the end.", end);
 }
 
 static void switchRoles(float time, bool dynamic)

@@ -9,6 +9,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/expression/expression_functions.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/path/path_item.h"
 #include "core/anim/plot.h"
 #include "core/anim/plot_run.h"
 #include "core/anim/updlist.h"
@@ -115,6 +116,15 @@ static bool isRate(float rate)
     return rate > 0 && rate < 1e6f;
 }
 
+// A trajectory has a point for each frame.
+static bool hasTrajectories()
+{
+    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), VN_CHAP_MODELS)))
+        if (vn_explicitPathRelation(elem))
+            return true;
+    return false;
+}
+
 // Keys stay at their frames or at their seconds, and waves with them.
 static void followRate(float formerRate)
 {
@@ -129,8 +139,11 @@ static void followRate(float formerRate)
         else
             vn_waveFollowRate(wave, formerRate);
     }
-    if (!keepsFrames)
+    if (!keepsFrames) {
+        if (hasTrajectories())
+            VN_displayStatusMessage("Trajectories keep their frames.");
         return;
+    }
     vn_dictFcurvesScale(vn_currentDict(), factor);
     if (isAnyDrivenByTime(true))
         VN_displayStatusMessage("Expressions of time keep their seconds.");

@@ -1,6 +1,7 @@
 // The save commands of the menus, and saves of single files by other modules. They ask for the place and the name.
 
 #include <memory>
+#include <optional>
 #include <stdio.h>
 #include <string>
 #include <unistd.h>
@@ -97,25 +98,7 @@ static bool confirmSelected(VN_ElemDict *dict, int chapter)
     return true;
 }
 
-// isCopy: saves a copy to another database, while the scene keeps its own files and names
-static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCopy, KeptNames &names)
-{
-    int ask = 1;
-    AllOrNone files;
-    vn_selectWithInterests(dict);
-    const int saved = VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask);
-    if (saved)
-        files.keep(vn_isNamedIn(db));
-    if (!saved || isCopy) {
-        names.restore(true);
-        return saved;
-    }
-    names.settle();
-    vn_edResetDirtyFlags();
-    return 1;
-}
-
-// Restores the picture names of all textures after the selected part of a scene was saved with copies of the pictures.
+// Restores the picture names of all textures after selected objects were saved with copies of the pictures.
 class KeptPictures
 {
   public:
@@ -159,6 +142,35 @@ static int saveSelectedScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldNa
     }
     names.restore(true);
     vn_dbUnlistPictures(dict);
+    return saved;
+}
+
+// isCopy: saves a copy to another database, while the scene keeps its own files, names and pictures
+static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCopy, KeptNames &names)
+{
+    const bool bringsPictures =
+        dict->db != db && (chapter == VN_cid.id[VN_CHAP_MODELS] || chapter == VN_cid.id[VN_CHAP_TEXTURES2D]);
+    int saved;
+    {
+        std::optional<KeptPictures> pictures;
+        if (isCopy)
+            pictures.emplace(dict);
+        saved = !bringsPictures || VN_dbCopyScenePictures(dict, db, 1);
+        int ask = 1;
+        AllOrNone files;
+        vn_selectWithInterests(dict);
+        saved = saved && VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask);
+        if (saved)
+            files.keep(vn_isNamedIn(db));
+    }
+    if (!saved || isCopy) {
+        names.restore(true);
+    } else {
+        names.settle();
+        vn_edResetDirtyFlags();
+    }
+    if (bringsPictures)
+        vn_dbUnlistPictures(dict);
     return saved;
 }
 
@@ -225,6 +237,8 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
         const std::string missed = vn_missedBySelection(dict);
         text += " as " + wanted + (missed.empty() ? "" : ", without " + missed);
     }
+    if (!wholeScene && chapter == VN_cid.id[VN_CHAP_MODELS] && vn_isAnyInstanceSelected(dict))
+        text = "Saved. For other scenes, \"Expand Instances\" first.";
     VN_displayStatusMessage(text.c_str());
 }
 

@@ -47,29 +47,24 @@ static bool refuse(const char *why)
 
 // ---- Between four curves ----
 
-// Returns the new surface, which follows its curves if the user has switched that on. Null: failed, and the user was
-// told.
-static __VN_Model *fillBetween(std::vector<__VN_Model *> &curves)
+// Adds the new surface, which follows its curves if the user has switched that on. Tells the user if it can't be made.
+static void fillBetween(std::vector<__VN_Model *> &curves)
 {
     __VN_Model *surface = nullptr;
+    __VN_FourSidedData *data = nullptr;
     char message[256] = "";
-    if (curves[0]->type == VN_MODELTYPE_SPLINE) {
-        if (vn_createFourSidedPatch(curves.data(), &surface, message) && surface) {
-            if (VN_glbManip.modellingRelation)
-                VN_edModelSetFourSided(surface, curves.data(), nullptr);
-            return surface;
-        }
-    } else {
-        __VN_FourSidedData *data = nullptr;
-        if (vn_createFourSidedNurbs(curves.data(), &surface, message, 1, &data) && surface) {
-            if (VN_glbManip.modellingRelation)
-                VN_edModelSetFourSided(surface, curves.data(), data);
-            return surface;
-        }
+    const int isMade = curves[0]->type == VN_MODELTYPE_SPLINE
+                           ? vn_createFourSidedPatch(curves.data(), &surface, message)
+                           : vn_createFourSidedNurbs(curves.data(), &surface, message, 1, &data);
+    std::unique_ptr<__VN_FourSidedData, void (*)(void *)> own(data, free);
+    if (!isMade || !surface) {
+        if (strcmp(message, "Cancel") != 0)
+            vn_warnUser(message);
+        return;
     }
-    if (strcmp(message, "Cancel") != 0)
-        vn_warnUser(message);
-    return nullptr;
+    vn_addNewModel(surface); // relations are kept between models of the scene
+    if (VN_glbManip.modellingRelation)
+        VN_edModelSetFourSided(surface, curves.data(), own.release());
 }
 
 int vn_fourSided(VN_Event *)
@@ -111,8 +106,7 @@ int vn_fourSided(VN_Event *)
     VN_SupraKeyEnable();
     if (!cancelled) {
         const vn_LongWork work("Creating the surface");
-        if (__VN_Model *surface = fillBetween(curves))
-            vn_addNewModel(surface);
+        fillBetween(curves);
         vn_checkScene();
     }
     vn_refreshSelected();

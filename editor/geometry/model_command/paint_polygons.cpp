@@ -101,7 +101,7 @@ static PickedPolygon polygonAt(__VN_Grafport *view, int x, int y)
                 continue;
             VN_Vector corner = mesh->vertices[polygon.nodes[0].vertex].position, normal = polygon.normal;
             VN_vectorMultiplyMatrix(&corner, world, &corner, 1);
-            VN_vectorMultiplyMatrix(&normal, normals, &normal, 0);
+            VN_vectorMultiplyMatrix(&normal, normals, &normal, 1);
             if (dot(normal, ray) >= 0)
                 continue; // faces away from the camera
             if (const double to = distanceTo(corner, normal, eye, ray); to < distance) {

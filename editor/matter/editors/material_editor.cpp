@@ -13,6 +13,7 @@
 #include "core/anim/savekey.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
@@ -168,6 +169,13 @@ MaterialEditor *MaterialEditor::open = nullptr;
 
 // ---- Display
 
+// Returns the name of the element, as the material's record has only the beginning of a long one.
+static const char *nameOf(__VN_Material *material)
+{
+    const __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+    return elem && elem->listNode && elem->listNode->name ? elem->listNode->name : material->name;
+}
+
 static constexpr VN_RGBA __VN_Material::*colours[] = {&__VN_Material::ambient, &__VN_Material::diffuse,
                                                       &__VN_Material::specular};
 
@@ -186,7 +194,7 @@ MaterialEditor::MaterialEditor(__VN_Dialog *shown, __VN_Material *material, std:
     for (size_t i = 0; i < 3; ++i)
         seen[i] = source->*colours[i];
 
-    VN_setTexed(dialog, NAME, work.name);
+    VN_setTexed(dialog, NAME, edited ? nameOf(edited) : work.name);
     show();
     open = this;
     follower.showAnimation(edited, VN_SOURCE_MATERIAL);
@@ -364,7 +372,7 @@ bool MaterialEditor::apply()
         giveTo(own);
         if (models.size() == 1) { // the editor continues with this material
             edited = own;
-            VN_setTexed(dialog, NAME, own->name);
+            VN_setTexed(dialog, NAME, nameOf(own));
         }
     }
     vn_tellEqualMaterials(int(given.size()));

@@ -171,6 +171,32 @@ static void changeLattice(const ObjectTransform &pass, __VN_Model *model, VN_Lat
     VN_latticeTouch(model, branch);
 }
 
+// Moves the tagged points to their typed places, and those around them by shares of the mean way.
+static void changeAroundTyped(const ObjectTransform &pass, const EditedModel &edited, void *geometry)
+{
+    const VN_ProporTag &tag = *edited.around;
+    const VN_ModelType type = edited.model->type;
+    changeTagged(geometry, type, changeOf(pass, edited.model));
+
+    VN_Vector way = {};
+    int count = 0;
+    VN_Proportion *record = tag.proportion;
+    vn_PointRun now, before;
+    for (int run = 0; vn_pointRun(geometry, type, run, &now); ++run) {
+        vn_pointRun(tag.saved, type, run, &before);
+        for (int i = 0; i < now.count; ++i, ++record) {
+            const bool isTagged = vn_isTagged(now, i);
+            if (isTagged) {
+                way += vn_readPosition(now, i) - vn_readPosition(before, i);
+                ++count;
+            }
+            if (isTagged || record->flags != VN_PROPORTION_FOLLOWS) // keys that mirror others stay
+                record->flags = 0;
+        }
+    }
+    VN_applyProportion(tag.proportion, type, geometry, {}, way * (1 / float(count)));
+}
+
 // Moves the points around the tagged ones from their original positions, each by its share of the total change.
 static void changeAround(const ObjectTransform &pass, const EditedModel &edited, void *geometry)
 {
@@ -184,6 +210,8 @@ static void changeAround(const ObjectTransform &pass, const EditedModel &edited,
     } else if (pass.kind == ROTATION) {
         tag.total += factorsOrAngles(pass);
         VN_applyProportionRot(pass.view, tag.proportion, model->type, geometry, tag.total, model->gmat);
+    } else if (pass.typed) {
+        changeAroundTyped(pass, edited, geometry);
     } else {
         tag.total += wayInModel(pass, model);
         VN_applyProportion(tag.proportion, model->type, geometry, {}, tag.total);
@@ -225,7 +253,7 @@ static void changePoints(const ObjectTransform &pass, EditedModel &edited)
         return;
 
     const bool toPlace = pass.kind == TRANSLATION && (pass.typed || pass.absolute),
-               movesOthers = edited.around && edited.around->active && !toPlace;
+               movesOthers = edited.around && edited.around->active && (!toPlace || pass.typed);
     if (model->type == VN_MODELTYPE_MESH && !movesOthers)
         return changeMesh(pass, edited, static_cast<VN_Mesh *>(geometry));
     if (movesOthers)

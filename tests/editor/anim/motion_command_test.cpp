@@ -3,11 +3,13 @@
 #include <math.h>
 
 #include <fstream>
+#include <functional>
 
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
+#include "core/anim/path/path_item.h"
 #include "core/anim/savekey.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
@@ -67,18 +69,22 @@ class MotionCommands : public ItemScene
     }
 
     // Returns the messages for the user.
-    static std::string timing(bool wholeScene, std::deque<DialogUser::Action> dialog)
+    static std::string toldBy(const std::function<void()> &command, std::deque<DialogUser::Action> dialog)
     {
         PresentUser user;
         user.dialogs = {std::move(dialog)};
         VN_statusInitPath();
         VN_statusOpenFile();
-        vn_sequenceDialogBox(wholeScene);
+        command();
         vn_statusCloseFile();
         std::ifstream log(vn_statusPath());
         const std::string said{std::istreambuf_iterator<char>(log), {}};
         VN_statusDeleteFile();
         return said;
+    }
+    static std::string timing(bool wholeScene, std::deque<DialogUser::Action> dialog)
+    {
+        return toldBy([=] { vn_sequenceDialogBox(wholeScene); }, std::move(dialog));
     }
 
     // A wave of hills and valleys that runs through the model between these frames
@@ -388,6 +394,21 @@ TEST_F(MotionCommands, AllKeysKeepTheirFramesAtAnotherRate)
     EXPECT_EQ(20, VN_fkeyFrame(&curve->keys[0])) << "keeps its second";
     EXPECT_NEAR(height, heightAt(40, wave), 1e-4f);
     VN_waveDispose(&wave);
+}
+
+// A trajectory has a point for each frame, so it gets faster while keys keep their seconds.
+TEST_F(MotionCommands, AnotherRateTellsThatTrajectoriesDontFollowTheKeys)
+{
+    using enum dialogs::play_control::Item;
+    const auto isTold = [](const char *rate) {
+        return toldBy([] { vn_playctrlDialogBox(); }, {DialogUser::typed(RATE, rate), {OK}})
+                   .find("Trajectories") != std::string::npos;
+    };
+    __VN_Model *ball = shown("ball");
+    EXPECT_FALSE(isTold("60"));
+    vn_explicitPathTie(ball, vn_pathOfPoints(ball, {{0, 0, 0}, {1, 0, 0}}), 1);
+    EXPECT_TRUE(isTold("30"));
+    EXPECT_FALSE(isTold("30"));
 }
 
 TEST_F(MotionCommands, PlotsStayInTheScene)

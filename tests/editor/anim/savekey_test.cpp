@@ -291,6 +291,33 @@ TEST_F(Keying, PlacesAnItemByAPathOrByItsTranslation)
     }
 }
 
+// At another rate, keys lie between the frames. If the user corrects the pose at the frame of a key, the former pose must
+// go.
+TEST_F(Keying, CorrectsAPoseAtAnotherFrameRate)
+{
+    __VN_Model *onPath = shown("on_path"), *byCurves = shown("by_curves");
+    const auto key = [](__VN_Model *model, int curve, int frame, float x) {
+        VN_frameCurrent = frame;
+        at(float(frame));
+        model->trans = {x, 0, 0};
+        VN_savekeyModel(model, curve, x, 0);
+    };
+    for (const auto &[model, curve] :
+         {std::pair(onPath, VN_FCV_MODEL_PATH), {byCurves, VN_FCV_MODEL_TRANSLATION_X}}) {
+        VN_frameRate = 24;
+        for (const auto &[frame, x] : {std::pair(1, 0.0f), {7, 10.0f}, {13, 20.0f}})
+            key(model, curve, frame, x);
+        VN_frameRate = 30;
+        key(model, curve, 9, 12); // the second key is at 8.75
+        for (const auto &[frame, least, most] :
+             {std::tuple(8, 9.0f, 12.0f), {9, 11.99f, 12.01f}, {10, 12.0f, 14.0f}}) {
+            at(float(frame));
+            EXPECT_TRUE(least <= model->trans.x && model->trans.x <= most)
+                << model->name << " at frame " << frame << ": " << model->trans.x;
+        }
+    }
+}
+
 // Cameras and spot lights have an element for their interest, which has the curves for both positions.
 TEST_F(Keying, IsUndoneWithThePathThatItMade)
 {

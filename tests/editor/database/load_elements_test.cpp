@@ -450,6 +450,33 @@ TEST_F(LoadAnimations, GoToWhatIsSelected)
     VN_pDbiin = nullptr;
 }
 
+// A model that is loaded again gets numbers for the names of its parts, and must move like the first one.
+TEST_F(LoadAnimations, FindThePartsOfOtherCopies)
+{
+    VN_HierAnim anim;
+    VN_hieranimInit(&anim, chapter(VN_CHAP_MODELS));
+    for (const char *name : {"car.1-0", "wheel.1-0", "wheel_1.1-0"})
+        VN_hieranimAddElem(&anim, name, -1);
+    const struct {
+        const char *guards;
+        std::vector<const char *> parts;
+        const char *wheel; // moves like "wheel"
+    } cases[] = {{"the added number", {"wheel_2", "wheel_1_1"}, "wheel_2"},
+                 {"a number that the part had before", {"wheel_1", "wheel_2"}, "wheel_2"},
+                 {"the same name", {"wheel_2", "wheel"}, "wheel"},
+                 {"a part that is gone", {"wheel_1", "wheel_2b", "wheels"}, nullptr}};
+    for (const auto &[guards, parts, wheel] : cases) {
+        __VN_Model *copy = addModel("car_1");
+        for (const char *name : parts)
+            addModel(name, copy);
+        __VN_Elem *root = elemOf(copy);
+        const int found = VN_elemdictGetElemFromHierAnim(dict, &anim, &anim.elems[1], root, root->index);
+        const __VN_Elem *part = elem(VN_CHAP_MODELS, found);
+        EXPECT_STREQ(wheel, part ? static_cast<__VN_Model *>(part->data)->name : nullptr) << guards;
+    }
+    VN_hieranimDispose(&anim);
+}
+
 TEST_F(LoadAnimations, StructureKeysBringBackAPose)
 {
     VN_pDbiin = &db;

@@ -8,6 +8,7 @@
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/scenefile/selected_scene.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/light_types.h"
 #include "core/matter/render/rencontrol.h"
@@ -228,6 +229,56 @@ TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
     ASSERT_EQ(1, save(db));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc town-road1.2-0.hrc",
               filesOf("db/MODELS"));
+}
+
+// The project of a model in a library may be deleted or unreadable for others. Its own scene keeps its picture.
+TEST_F(SaveCommands, OfAModelForALibraryTakeItsPictureAlong)
+{
+    __VN_Model *wall = show("wall");
+    __VN_LclMap *bricks = VN_textureAllocate();
+    const std::string picture = folder / "db/PICTURES/bricks";
+    std::ofstream(picture + ".pic") << "bricks";
+    VN_strSet(&bricks->picName, picture.c_str());
+    VN_graflistAddData(list, bricks, VN_GRAF_TEXTURE2D, 0);
+    vn_textureLink(&wall->txt, &wall->gTxt, &wall->nbTxt, bricks);
+    VN_edModelSetGTexture2D(wall, bricks);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    dict->db = db;
+    VN_DbInfo *library = makeDatabase("library");
+    VN_findGlData(list, wall, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    VN_pDbiout = library;
+    constexpr int COPY_ALL = 1;
+    confirm(1, {COPY_ALL});
+    VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+    EXPECT_EQ("bricks", read("library/PICTURES/bricks.pic"));
+    EXPECT_EQ(picture, bricks->picName);
+    EXPECT_STREQ("town-wall1.1-0", elemOf(wall)->listNode->fullName);
+
+    __VN_Model *copy = VN_elemdictReadModel((folder / "library/MODELS/town-wall1.1-0").c_str());
+    ASSERT_TRUE(copy && copy->txt);
+    EXPECT_EQ(folder / "library/PICTURES/bricks", copy->txt->picName);
+    VN_modelDispose(&copy, 0);
+
+    // A scene that was never saved uses the copy, too.
+    dict->db = nullptr;
+    VN_pDbiout = makeDatabase("props");
+    confirm(1, {COPY_ALL});
+    VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+    EXPECT_EQ("bricks", read("props/PICTURES/bricks.pic"));
+    EXPECT_EQ(folder / "props/PICTURES/bricks", bricks->picName);
+}
+
+TEST_F(SaveCommands, OfModelsFindInstancesThatWouldBeEmpty)
+{
+    __VN_Model *row = newModel("row");
+    newModel("copy", row)->role = VN_ALGO_INSTANCE;
+    VN_graflistAddData(list, row, VN_GRAF_MODEL, 0);
+    for (__VN_Model *selected : {row, show("other")}) {
+        VN_graflistUnselectAll(list);
+        VN_findGlData(list, selected, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+        EXPECT_EQ(selected == row, vn_isAnyInstanceSelected(dict));
+    }
 }
 
 // The database already has files with these names, so the user types another one. It is asked only once, as animation

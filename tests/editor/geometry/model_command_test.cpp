@@ -26,6 +26,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <tuple>
 #include <utility>
@@ -689,11 +690,15 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
                 polygons.push_back(i);
         return polygons;
     };
-    drag(gl::LEFTMOUSE);
-    ASSERT_EQ(selected().size(), 1u);
-    EXPECT_GT(meshOf(cube)->polygons[selected()[0]].normal.z, 0.9f);
-    drag(gl::RIGHTMOUSE);
-    EXPECT_TRUE(selected().empty());
+    for (const float turn : {0.0f, float(M_PI)}) {
+        const VN_Vector scaling = {1, 1, 1}, angles = {0, turn, 0}, place = {};
+        VN_modelSetState(cube, &scaling, &angles, &place);
+        drag(gl::LEFTMOUSE);
+        ASSERT_EQ(selected().size(), 1u);
+        EXPECT_NEAR(meshOf(cube)->polygons[selected()[0]].normal.z, std::cos(turn), 0.1f);
+        drag(gl::RIGHTMOUSE);
+        EXPECT_TRUE(selected().empty());
+    }
 }
 
 TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)

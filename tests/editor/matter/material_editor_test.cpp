@@ -176,6 +176,23 @@ TEST_F(MaterialEditorTest, ATakenNameKeepsTheDialogOpen)
     EXPECT_TRUE(gold->staticBlur);
 }
 
+// The material's record has space for 29 bytes only.
+TEST_F(MaterialEditorTest, LongNamesStayWhole)
+{
+    const std::string names[] = {"Schrankwand_Eiche_dunkelgr\u00fcn_oben",
+                                 "Schrankwand_Eiche_dunkelgr\u00fcn_unten"};
+    for (const std::string &name : names) {
+        __VN_Material *oak = addMaterial("oak");
+        wearing("door", oak);
+        user.dialogs = {{User::typed(NAME, name), {OK}}, {{OK}}};
+        EXPECT_TRUE(vn_materialDialog());
+        EXPECT_TRUE(vn_materialDialog());
+        EXPECT_EQ(user.seen.back()[NAME], name);
+        EXPECT_EQ(elemOfMaterial(oak)->listNode->name, name);
+        VN_graflistUnselectAll(list);
+    }
+}
+
 TEST_F(MaterialEditorTest, TheTriangleChoosesAndCopiesColours)
 {
     __VN_Material *gold = addMaterial("gold");

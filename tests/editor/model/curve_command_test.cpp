@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/anim/updlist.h"
 #include "core/deform/cluster.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
@@ -7,8 +8,10 @@
 #include "core/geometry/primitive.h"
 #include "core/model/graflist.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "dialogs/curve_controls.h"
 #include "dialogs/drafting.h"
+#include "dialogs/four_sided_surface.h"
 #include "dialogs/merge_nurbs.h"
 #include "dialogs/merge_splines.h"
 #include "dialogs/skinning.h"
@@ -231,6 +234,40 @@ TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
         EXPECT_EQ(nbModels(), picked > 1 ? 6 : 5);
     }
     user.end();
+}
+
+TEST_F(CurveCommand, ASurfaceBetweenFourCurvesFollowsThem)
+{
+    const int former = std::exchange(VN_glbManip.modellingRelation, 1);
+    const VN_Vector corners[] = {{0, 0, 0}, {40, 0, 0}, {40, 40, 0}, {0, 40, 0}};
+    DialogUser user;
+    user.begin();
+    view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
+    for (const bool nurbs : {false, true}) {
+        std::vector<__VN_GrafNode *> curves;
+        for (int side = 0; side < 4; ++side) {
+            const VN_Vector from = corners[side], to = corners[(side + 1) % 4];
+            addSpline(VN_SPLINETYPE_LINEAR, {from, (from + to) * 0.5f, to});
+            if (nurbs)
+                add(VN_MODELTYPE_NURBS_CURVE, VN_spline2NurbsCrvKeepCP(shapeOf(node)));
+            curves.push_back(node);
+        }
+        clickOn(curves);
+        user.dialogs.assign(nurbs, {{dialogs::four_sided_surface::OK}});
+        EXPECT_EQ(vn_fourSided(nullptr), 1);
+        __VN_Model *surface = vn_grafnodeModel(list->lastSelected);
+        ASSERT_EQ(surface->type, nurbs ? VN_MODELTYPE_NURBS_SURFACE : VN_MODELTYPE_PATCH);
+
+        const VN_Vector one = {1, 1, 1}, none = {}, up = {0, 0, 5};
+        for (__VN_GrafNode *curve : curves)
+            VN_modelSetState(vn_grafnodeModel(curve), &one, &none, &up);
+        VN_sceneUpdate(0);
+        EXPECT_FLOAT_EQ(nurbs ? float(static_cast<VN_NurbsSrf *>(surface->definition)->points[0].z)
+                              : static_cast<VN_Patch *>(surface->definition)->points[0].z,
+                        5);
+    }
+    user.end();
+    VN_glbManip.modellingRelation = former;
 }
 
 TEST_F(CurveCommand, ACurveIsDraftedOn)

@@ -500,11 +500,21 @@ TEST_F(PointTransform, OthersFollowBySharesOfTheWholeWay)
     VN_editProp = 1;
     vn_proportion.limit = vn_proportion.profile[4] = 100;
     drag(gl::LEFTMOUSE, 4, 0, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
-    VN_editProp = 0;
-    vn_proportion = former;
     EXPECT_TRUE(near(box(true).first, {3, 1, -1}));
     EXPECT_GT(box(false).first.x, 0);
     EXPECT_LT(box(false).first.x, 3);
+
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    VN_glbManip.translateMode = VN_MANIP_LCL;
+    const VN_Vector typed = {0, 9, 0};
+    VN_tagTrans(&pointer->view, VN_GROUPTYPE_Y, &typed, '\0');
+    VN_editProp = 0;
+    vn_proportion = former;
+    EXPECT_TRUE(near(box(true).first, {-1, 9, -1}));
+    EXPECT_GT(box(false).first.y, 3);
+    EXPECT_LT(box(false).second.y, 7);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
 }
 
 TEST_F(PointTransform, TurnsAndScalesAboutTheModelsOrigin)

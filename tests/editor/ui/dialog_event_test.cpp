@@ -197,8 +197,9 @@ TEST_F(DialogEvents, NumbersAreWorkedOutWhenTheyAreLeft)
     refreshed = 0;
     item(2).refresh = [](__VN_Dialog *) { return ++refreshed; };
 
-    // When the dialog opens, the first text is selected and replaced by what is typed. Letters are ignored.
-    EXPECT_EQ("2", answers(typed("1x2*4\r")));
+    // When the dialog opens, the first text is selected and replaced by what is typed. Letters are ignored. Whole
+    // numbers end at a point.
+    EXPECT_EQ("2", answers(typed("1x2.5*4\r")));
     EXPECT_EQ("48", text(2));
     EXPECT_EQ(1, refreshed);
     EXPECT_EQ(3, dialog->active + 1);
