@@ -22,6 +22,7 @@ int QLN_databaseLoad(const char *path, int *dbase); // lists it if it isn't list
 int QLN_databaseNew(const char *path, const char *name, int writeList,
                     int *dbase);          // makes the folder path/name
 int QLN_databaseDelete(const char *name); // with all its files
+// Looks for a folder, not in the list
 int QLN_databaseIsExistent(const char *name, int *exists);
 int QLN_databaseIsEmpty(const char *name, int *isEmpty);
 

@@ -170,7 +170,9 @@ int QLN_elementSave(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el
 // Saves under another name; the element in memory keeps its own. 117: such a file exists. Without a database the file
 // goes into the folder that the name begins with
 int QLN_elementSaveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, const char *file);
-int QLN_elementDelete(const int *dbase, const char *name); // deletes only the file; 86: it is in use or locked
+
+// Deletes only the file. Its name has to be whole, like "crate.1-0.hrc". 86: there is none, or it is in use or locked
+int QLN_elementDelete(const int *dbase, const char *name);
 
 // path without suffix
 int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char *path);

@@ -24,7 +24,7 @@ int QLN_gpropsSetAntialias(VN_GraphicProps *props, int on);
 int QLN_gpropsSetAntialiasLevel(VN_GraphicProps *props, int level);
 int QLN_gpropsSetShowIcon(VN_GraphicProps *props, int on);
 int QLN_gpropsSetShowGmatte(VN_GraphicProps *props, int on);
-int QLN_gpropsSetTextureModel(VN_GraphicProps *props, int selected); // 1: textures only on selected models
+int QLN_gpropsSetTextureModel(VN_GraphicProps *props, int selected); // = 1: textures only on selected models
 
 // These two settings are shared by all records
 int QLN_gpropsSetTextureBlending(VN_GraphicProps *props, int type);

@@ -8,6 +8,8 @@ struct QLN_Scene;
 // `elemid` -1 if there is no curve. The element of a spot light's interest serves as well as the light's, but each has
 // its own visibility.
 
+// QLN_lightCreate gives the interest of a spot light. The light itself, which shines until it is hidden, is found by
+// its name: QLN_elemGet(interest.ed, interest.chapid, "spot1", &spot)
 int QLN_lightGetVisible(const QLN_Scene *scene, const QLN_Elem *element, short *value);
 int QLN_lightSetVisible(const QLN_Scene *scene, const QLN_Elem *element, short value);
 int QLN_lightGetPosition(const QLN_Scene *scene, const QLN_Elem *element, float *x, float *y, float *z);

@@ -16,7 +16,8 @@ int qln_meshVerify(const QLN_Scene *scene, const QLN_Elem *el); // 73: no mesh, 
 int QLN_meshCreate(const QLN_Scene *scene, int nVertices, const QLN_DVector *pvecVertices, int nPolygons,
                    const int *pnCtrlVertices, const int *piCtrlVertexIndices, QLN_Elem *pelmMsh);
 
-// Gives an existing mesh another geometry: its rest geometry, or the one that is named
+// Gives an existing mesh and all its shapes another geometry. Clusters and user data follow their points, whose former
+// places are those of the rest geometry, or of the one that is named
 int QLN_meshEdit(const QLN_Scene *scene, const QLN_Elem *pelmMsh, int nVertices,
                  const QLN_DVector *pvecVertices, int nPolygons, const int *pnCtrlVertices,
                  const int *piCtrlVertexIndices);

@@ -15,7 +15,8 @@ int QLN_modelGetNbVertices(const QLN_Scene *scene, const QLN_Elem *element, int 
 int QLN_modelGetBoundingBox(const QLN_Scene *scene, const QLN_Elem *element, float *minX, float *minY,
                             float *minZ, float *maxX, float *maxY, float *maxZ);
 
-// --- Visibility, and the alpha that the model leaves in pictures: of the model alone, or with all below it
+// --- Visibility, and the matte, which is the model's opacity in shaded views, but not in renders: of the model alone,
+// or with all below it
 
 int QLN_modelGetNodeVisibility(const QLN_Scene *scene, const QLN_Elem *element, int *visible);
 int QLN_modelSetNodeVisibility(const QLN_Scene *scene, const QLN_Elem *element, int visible);

@@ -15,7 +15,7 @@ struct QLN_SubElem;
 int QLN_nurbsCurveCreate(const QLN_Scene *scn, int degree, int param, short closed, int nbCtrlVertices,
                          const QLN_DVector *ctrlVertices, QLN_Elem *pelmCrv);
 
-// Gives an existing curve another geometry: its rest geometry, or the one that is named
+// Gives an existing curve and all its shapes another geometry, as QLN_meshEdit does
 int QLN_nurbsCurveEdit(const QLN_Scene *scn, const QLN_Elem *el, int degree, int param, short closed,
                        int nbCtrlVertices, const QLN_DVector *ctrlVertices);
 int QLN_nurbsCurveEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index,

@@ -14,7 +14,7 @@ struct QLN_SubElem;
 int QLN_nurbsSurfaceCreate(const QLN_Scene *scn, const int *pnDegree, int param, const short *pbClosed,
                            const int *pnCtrlVertices, const QLN_DVector *pvecCtrlVertices, QLN_Elem *pelmSrf);
 
-// Gives an existing surface another geometry: its rest geometry, or the one that is named
+// Gives an existing surface and all its shapes another geometry, as QLN_meshEdit does
 int QLN_nurbsSurfaceEdit(const QLN_Scene *scn, const QLN_Elem *el, const int *pnDegree, int param,
                          const short *pbClosed, const int *pnCtrlVertices,
                          const QLN_DVector *pvecCtrlVertices);

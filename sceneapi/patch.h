@@ -14,7 +14,7 @@ struct QLN_SubElem;
 int QLN_patchCreate(const QLN_Scene *pscn, const int *pType, const short *pbClosed, const int *pnCtrlVertices,
                     const QLN_DVector *pvecCtrlVertices, QLN_Elem *pelmPtc);
 
-// Gives an existing patch another geometry: its rest geometry, or the one that is named
+// Gives an existing patch and all its shapes another geometry, as QLN_meshEdit does
 int QLN_patchEdit(const QLN_Scene *pscn, const QLN_Elem *pelmPtc, const int *pType, const short *pbClosed,
                   const int *pnCtrlVertices, const QLN_DVector *pvecCtrlVertices);
 int QLN_patchEditExtended(const QLN_Scene *pscn, const QLN_Elem *pelmPtc, VN_GeomType geom, int index,

@@ -14,7 +14,7 @@ struct __VN_Model;
 // Most types relate each passive element to every active one. For a type with several parts, such as a constraint to
 // three points, the active elements are given part by part. Limits, directions and tangents relate the first passive
 // element to the first active one, the second to the second, and so on. Deformations, cluster centres and paths take
-// two active elements for each passive one; only cluster centres use the second of them.
+// two active elements for each passive one; only cluster centres use the second of them. A single one relates nothing.
 //
 // `data` is the record that reldata.h has for the type. If the function returns 0, the relation owns the record, so
 // each record serves one relation. 8: the type ties records together, such as a child to its parent, and has functions

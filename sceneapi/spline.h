@@ -15,7 +15,7 @@ struct VN_Spline;
 int QLN_splineCreate(const QLN_Scene *scn, int type, short closed, int nbCtrlVertices,
                      const QLN_DVector *ctrlVertices, QLN_Elem *pelmSpl);
 
-// Gives an existing spline another geometry: its rest geometry, or the one that is named
+// Gives an existing spline and all its shapes another geometry, as QLN_meshEdit does
 int QLN_splineEdit(const QLN_Scene *scn, const QLN_Elem *el, int type, short closed, int nbCtrlVertices,
                    const QLN_DVector *ctrlVertices);
 int QLN_splineEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index, int type,

@@ -362,8 +362,10 @@ bool vn_Texture2DPage::takeNames()
 
 void vn_Texture2DPage::choosePicture(const std::string &chosen)
 {
-    const std::string name =
-        work->anim == VN_T2D_SCRIPT ? chosen : vn_ownPicture(chosen, work->anim == VN_T2D_NUMBERED);
+    const bool isNumbered = work->anim == VN_T2D_NUMBERED;
+    std::string name = work->anim == VN_T2D_SCRIPT ? chosen : vn_ownPicture(chosen, isNumbered);
+    if (isNumbered && name.ends_with(".pic")) // the number of the frame replaces what follows the last dot
+        name.resize(name.size() - 4);
     VN_strSet(&work->picName, name.empty() ? vn_noPicture : name.c_str());
     work->cropOn = 0;
     isChosen = true;

@@ -182,6 +182,8 @@ template <int32_t *Flag>
 static void toggleShown(VN_Event **)
 {
     *Flag = !*Flag;
+    if (*Flag && !VN_shwTxt)
+        VN_displayStatusMessage("To see it, click \"TXT\" below the views.");
     vn_matterModule.mark();
     vn_refreshSelected();
 }

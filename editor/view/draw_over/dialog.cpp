@@ -4,12 +4,15 @@
 #include <string.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 #include <string>
 #include <tuple>
 
 #include "core/database/chapters.h"
 #include "core/dialog/typed_text.h"
+#include "core/matter/own_picture.h"
+#include "core/matter/picture_path.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -57,7 +60,18 @@ static void fill(__VN_Dialog *dialog, const __VN_Grafport *view)
 static void browse(__VN_Dialog *dialog)
 {
     if (const auto chosen = vn_chooseElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic"))
-        VN_setTexed(dialog, NAME, chosen->path.c_str());
+        VN_setTexed(dialog, NAME, (chosen->file.ends_with(".pic") ? chosen->path : chosen->file).c_str());
+}
+
+// Replaces the name of another program's picture by that of a converted copy, as for textures. Returns false if that
+// fails; the user has been told.
+static bool convertPicture(std::string *name, bool isSequence)
+{
+    std::error_code none;
+    const std::string path = std::filesystem::absolute(*name, none), own = vn_ownPicture(path, isSequence);
+    if (!own.empty() && own != path)
+        *name = vn_picturePath(own);
+    return !own.empty();
 }
 
 // "walk.12" and "walk.12.pic" mean the sequence "walk".
@@ -77,7 +91,7 @@ static auto choiceOf(VN_RotoSettings &settings)
                     settings.dovStart, settings.dovFull.count, settings.dovReduced.count, settings.dovRatio);
 }
 
-// Returns false if nothing has changed. The pictures then stay in memory.
+// Returns false if nothing has changed, so that the pictures stay in memory, or if the new one can't be converted.
 static bool accept(__VN_Dialog *dialog, __VN_Grafport *view)
 {
     VN_RotoSettings &settings = view->rotoSettings, typed = {};
@@ -90,6 +104,7 @@ static bool accept(__VN_Dialog *dialog, __VN_Grafport *view)
     typed.dovReduced.count = std::clamp(VN_getTexedLong(dialog, NB_REDUCED), 1, 10000);
     typed.dovRatio = vn_itemIsOn(dialog, RATIO);
     std::string name = vn_typedText(dialog, NAME);
+    const bool isConverted = name.empty() || convertPicture(&name, typed.dovSequence);
     if (typed.dovSequence)
         name = nameOfSequence(name);
     if (choiceOf(typed) == choiceOf(settings) && name == (settings.dovName ? settings.dovName : ""))
@@ -99,7 +114,7 @@ static bool accept(__VN_Dialog *dialog, __VN_Grafport *view)
     choiceOf(settings) = choiceOf(typed);
     free(settings.dovName);
     settings.dovName = name.empty() ? nullptr : strdup(name.c_str());
-    return true;
+    return isConverted;
 }
 
 int VN_dialogDrawOver(__VN_Grafport *view)

@@ -11,7 +11,7 @@
 #include <utility>
 
 #include "core/editor_calls.h"
-#include "core/geometry/face.h"
+#include "core/geometry/face/face_curves.h"
 #include "core/geometry/spline.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
@@ -120,6 +120,9 @@ static int writePage(__VN_Grafport *view, const char *path, const Draw &draw)
         return 0;
     }
     vn_softginit(beginPage, nullptr, moveTo, drawTo, endPage);
+    if (options.showsName) // the included file may have a showname of its own
+        fprintf(page, "/showname {/Helvetica findfont 10 scalefont setfont %d %d m show} def\n", options.x1,
+                options.y1 - 14);
     include(options.included);
     if (options.showsName)
         fprintf(page, "( %s ) showname\n", escaped(path).c_str());
@@ -189,8 +192,7 @@ static void writeFace(__VN_Model *model)
             escaped(model->name ? model->name : "").c_str());
     VN_softpushmatrix();
     VN_softmultmatrix(model->gmat);
-    for (int i = 0; i <= face->nbHoles; ++i)
-        writeOutline(vn_faceSpline(face, i));
+    vn_eachFaceSpline(face, writeOutline);
     fputs("fill\n", page);
     VN_softpopmatrix();
 }

@@ -241,6 +241,9 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
     EXPECT_TRUE(std::filesystem::exists(folder + "/wave.1.pic"));
     EXPECT_EQ(choose(folder + "//surf.2.png"), "surf.2");
     EXPECT_TRUE(std::filesystem::exists(folder + "/surf.1.pic"));
+    user.dialogs = {{{SWAP, -1, "wave.2.pic", PICTURE}, {CANCEL}}};
+    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    EXPECT_EQ(user.seen.back()[PICTURE], "wave.2") << "else the preview looks for wave.2.1";
 
     free(std::exchange(VN_texturePath, former));
     std::filesystem::remove_all(folder);

@@ -1,19 +1,31 @@
 // Settings of a view: grid, rulers, snapping, camera control, clipping planes
 
+#include <filesystem>
+#include <fstream>
+#include <utility>
+
 #include "core/database/playctrl.h"
+#include "core/geometry/face.h"
 #include "core/model/graflist/gprops.h"
+#include "core/picture/picture.h"
+#include "core/picture/png.h"
+#include "core/system/process.h"
+#include "dialogs/browser.h"
 #include "dialogs/depth_cue.h"
 #include "dialogs/ghost_frames.h"
 #include "dialogs/hardware_render_setup.h"
 #include "dialogs/layout.h"
 #include "dialogs/rotoscopy.h"
 #include "editor/view/camera_control.h"
+#include "editor/view/draw_over.h"
 #include "editor/view/postscript.h"
 #include "editor/view/settings.h"
 #include "editor/view/shading_dialog.h"
 #include "editor/view/view.h"
 #include "sceneapi/meanwhile.h"
+#include "tests/built.h"
 #include "tests/database/current_scene.h"
+#include "tests/database/sample_models.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/screen_layout.h"
 
@@ -166,6 +178,35 @@ TEST_F(ViewSettings, StayWhenNoPictureIsChosen)
     VN_dispModeToggle(&perspective, VN_DISPLAY_WIRE);
 }
 
+TEST_F(ViewSettings, PicturesOfOtherProgramsLieBehindAView)
+{
+    using enum dialogs::rotoscopy::Item;
+    const std::string folder = testing::TempDir() + "behind_a_view";
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directory(folder);
+    setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
+    char *const former = std::exchange(VN_texturePath, strdup(folder.c_str()));
+    const uint32_t pixels[4] = {};
+    for (const char *name : {"/plan.png", "/walk.1.png", "/walk.2.png"})
+        ASSERT_TRUE(writePng((folder + name).c_str(), 2, 2, pixels));
+
+    __VN_Grafport &front = view(0);
+    const auto choose = [&](const std::string &name, int kind) {
+        user.dialogs = {{{kind}, DialogUser::typed(NAME, folder + name), {OK}}};
+        VN_dialogDrawOver(&front);
+        VN_Picture header = {};
+        return VN_dovPictValid(&front, &header) ? header.width : 0;
+    };
+    EXPECT_EQ(2, choose("/plan.png", SINGLE));
+    EXPECT_EQ(2, choose("/walk.2.png", SEQUENCE)) << "begins with walk.1";
+
+    free(std::exchange(VN_texturePath, former));
+    free(front.rotoSettings.dovName);
+    vn_dropDrawOver(&front);
+    VN_initRotoscopy(&front);
+    std::filesystem::remove_all(folder);
+}
+
 TEST_F(ViewSettings, TellHowItIsShaded)
 {
     using enum dialogs::hardware_render_setup::Item;
@@ -199,6 +240,25 @@ TEST_F(ViewSettings, WithoutFacesThereAreNoOutlinesToWrite)
     VN_packageDump();
     ASSERT_EQ(1u, user.asked.size());
     EXPECT_EQ("There is nothing to write:", user.asked[0].substr(0, user.asked[0].find('|')));
+}
+
+TEST_F(ViewSettings, AllOutlinesOfAFaceAreWritten)
+{
+    __VN_Model *ring = newModel("ring");
+    VN_modelAddDefinition(ring, VN_MODELTYPE_FACE, sampleFace(false));
+    VN_graflistAddData(list, ring, VN_GRAF_MODEL, 0);
+    const Meanwhile seen(view(0).grafList, VN_procData->grafIndex);
+    const std::string name = testing::TempDir() + "outlines";
+    std::filesystem::remove(name + ".ps");
+    view(0).hilite = 1;
+    user.dialogs = {{{browser::OK, -1, name, browser::NAME}}};
+    VN_packageDump();
+
+    std::ifstream page(name + ".ps");
+    int begun = 0;
+    for (std::string line; getline(page, line);)
+        begun += line.ends_with(" m");
+    EXPECT_EQ(3, begun) << "the page's frame, the border and the hole";
 }
 
 } // namespace
