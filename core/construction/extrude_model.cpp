@@ -115,7 +115,8 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
             joinStraightPieces(*extrusion.face, &profile);
         return vn_extrudeBevelled(std::move(profile), data.SIMPLE, data.DEPTH, extrusion.steps(),
                                   {std::fmax(data.RADIUS, 0.0f), std::max<int>(data.NB_BEVEL, 1),
-                                   data.BEVEL_TOP != 0, data.BEVEL_SIDE != 0, data.BEVEL_BOTTOM != 0},
+                                   data.BEVEL_TOP != 0, data.BEVEL_SIDE != 0, data.BEVEL_BOTTOM != 0,
+                                   data.WHOLE_EDGES != 0},
                                   tooMany);
     }
     return vn_extrudeStraight(profile, data.SIMPLE, data.DEPTH, extrusion.steps(), data.CLOSE, tooMany);

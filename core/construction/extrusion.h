@@ -28,7 +28,7 @@ struct __VN_ExtrusionData {
     int16_t BEVEL_TOP, BEVEL_SIDE, BEVEL_BOTTOM; // = 1
     int32_t EXTRU_STEP;                          // = 3; display steps of a surface
     int32_t OUTWARDS;    // = 1: faces outwards whatever the direction of a closed contour; 0 in older files
-    int32_t WHOLE_EDGES; // = 1: bevels aren't cut short within straight edges; 0 in older files
+    int32_t WHOLE_EDGES; // = 1: bevels round whole edges and right angles; 0 in older files
 
     // Not stored
     __VN_RepetitionData *repetition; // owned by the command, which frees it first

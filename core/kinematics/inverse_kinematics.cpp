@@ -396,5 +396,5 @@ int VN_ikValidConstraint(void *item, VN_GrafType type, void *reference, VN_GrafT
 {
     auto *model = static_cast<__VN_Model *>(item);
     return !(model && vn_graftypeIsModel(type) && vn_graftypeIsModel(referenceType) &&
-             vn_modelIsSkeletonPart(model) && VN_skeChainRoot(model) == reference);
+             vn_modelIsSkeletonPart(model) && model != reference && VN_skeChainRoot(model) == reference);
 }

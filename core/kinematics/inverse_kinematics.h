@@ -96,7 +96,8 @@ int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time);
 __VN_Model *VN_invKinGetSubChainFirstJnt(__VN_Model *model, int checkActive, float time, int *steps);
 __VN_Model *VN_invKinGetSubChainEffector(__VN_Model *model, int checkActive, float time, int *steps);
 
-// 0: the item is part of a chain, and the reference is the root of the same chain
+// 0: the item is part of a chain, and the reference is the root of the same chain. A root may refer to itself, as limits
+// do
 int VN_ikValidConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType);
 int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state); // 0: refused
 

@@ -166,6 +166,10 @@ static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind,
         displayStatusWarning("Invalid obstacle.");
         return false;
     }
+    if (picked->type == VN_MODELTYPE_NULL && !branch) {
+        displayStatusWarning("This is a group: the middle button links what is in it.");
+        return false;
+    }
 
     const Link link = {VN_DYNCONS_OBSTACLE, item.chain, true};
     bool any = vn_modelIsSolid(picked) && apply(link, picked, obstacleKind);
@@ -291,11 +295,24 @@ static void relax(__VN_Model *model, LinkGroup group)
         vn_eachBody(model, [=](__VN_Model *joint) { relaxGroup(joint, group); });
 }
 
+static bool hasDefaultGravity(const __VN_Model *model)
+{
+    const __VN_DynaConstrInfo *entry = model->consList;
+    while (entry && entry->type != VN_DYNCONS_DEF_GRAVITY)
+        entry = entry->next;
+    return entry;
+}
+
 void vn_doDynamicControlRelax(int obstacles)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    if (__VN_Model *model = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr)
+    if (__VN_Model *model = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr) {
+        const bool fell = hasDefaultGravity(model);
         relax(model, obstacles ? OBSTACLES : CONTROLS);
+        if (fell && !hasDefaultGravity(model))
+            VN_displayStatusMessage(
+                "Gravity is relaxed, too. \"Link\" and a click on its arrow bring it back.");
+    }
     vn_refreshAll();
 }
 

@@ -202,7 +202,8 @@ static const Page &pageOf(int number)
     return *std::ranges::find(pages, number, &Page::number);
 }
 
-// Returns the selected nodes, without those attached to a selected joint, which belong to the joint.
+// Returns the selected nodes, without those attached to a selected joint, which belong to the joint. Chains that hang
+// from it don't.
 static std::vector<__VN_GrafNode *> selectedNodes()
 {
     std::vector<__VN_GrafNode *> nodes;
@@ -217,7 +218,7 @@ static std::vector<__VN_GrafNode *> selectedNodes()
         const __VN_GrafNode *above = model->type != VN_MODELTYPE_JOINT && top->father
                                          ? VN_findGlData(vn_currentGrafList(), top->father, VN_GRAF_MODEL)
                                          : nullptr;
-        if (!above || above->selected == VN_SELECTED_NOT)
+        if (!above || above->selected == VN_SELECTED_NOT || vn_modelIsChainRoot(model))
             nodes.push_back(node);
     }
     return nodes;

@@ -46,6 +46,18 @@ std::vector<__VN_GrafNode *> vn_selectedNodes()
     return nodes;
 }
 
+int vn_countSelectedModels(__VN_GrafNode **last)
+{
+    *last = nullptr;
+    int count = 0;
+    for (__VN_GrafNode *node : vn_selectedNodes())
+        if (vn_grafnodeModel(node)) {
+            *last = node;
+            ++count;
+        }
+    return count;
+}
+
 std::vector<__VN_Model *> vn_selectedForLooks()
 {
     std::vector<__VN_Model *> models;

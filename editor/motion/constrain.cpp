@@ -17,7 +17,9 @@
 #include "core/deform/cluster.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/constraint/limit.h"
 #include "core/kinematics/constraint/plane.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/colour.h"
@@ -31,6 +33,7 @@
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "editor/kinematics/constraint.h"
+#include "editor/kinematics/joint_commands.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/constrain.h"
 #include "editor/ui/canvas.h"
@@ -104,9 +107,32 @@ static const char *faultOfCamera(const __VN_GrafNode &node, const __VN_GrafNode 
                                        : "A camera interest cannot be constrained on its camera";
 }
 
+// Joints and effectors are placed by the solver, which ignores some constraints.
+static const char *faultOfChainPart(const __VN_Model *model, int relation)
+{
+    const bool isJoint = model && model->type == VN_MODELTYPE_JOINT;
+    if (!isJoint && !(model && vn_modelIsEffector(model)))
+        return nullptr;
+    switch (relation) {
+    case VN_REL_DIRECTION_CONSTRAINT:
+        return "Joints and effectors can't be directed: constrain the effector's position.";
+    case VN_REL_SCALING_CONSTRAINT:
+        return "No scaling constraint for joints and effectors.";
+    case VN_REL_CLUSTER_CONSTRAINT:
+        return isJoint ? "No cluster constraint for joints." : nullptr;
+    case VN_REL_POSITION_CONSTRAINT:
+        return vn_jointIsFirst(model) ? "The first joint stays at its chain's root: constrain the root."
+                                      : nullptr;
+    default:
+        return nullptr;
+    }
+}
+
 static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode *reference, int relation)
 {
     __VN_Model *model = vn_grafnodeModel(&node);
+    if (const char *fault = faultOfChainPart(model, relation))
+        return fault;
     switch (relation) {
     case VN_REL_POSITION_CONSTRAINT:
         return model || VN_relGetConsRelFromGrafType(node.type) >= 0
@@ -270,6 +296,20 @@ static void tellWhoHovers(const std::vector<__VN_GrafNode *> &constrained, const
     }
 }
 
+// Warns if a part of a chain has got an up vector or a preferred axis that only the first joint follows.
+static void tellIgnoredAxis(const std::vector<__VN_GrafNode *> &constrained)
+{
+    for (const __VN_GrafNode *node : constrained) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        int steps;
+        const __VN_Model *first = VN_invKinGetSubChainFirstJnt(model, 0, 0, &steps);
+        if (first && first != model && !vn_constraintOf(model, VN_REL_DIRECTION_CONSTRAINT))
+            return vn_printMessage(VN_SEVERITY_WARNING,
+                                   "\"%s\" ignores it: constrain \"%s\", the first joint.", model->name,
+                                   first->name);
+    }
+}
+
 void VN_motionSelectConstraint(VN_Event *event, int relation)
 {
     if (relation == VN_REL_SYMMETRY_CONSTRAINT) {
@@ -300,6 +340,8 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
     VN_refreshAllControls();
     if (relation == VN_REL_BOUND_PLANE)
         tellWhoHovers(constrained, vn_grafnodeModel(reference));
+    if (relation == VN_REL_UP_VECTOR_CONSTRAINT || relation == VN_REL_PREFERRED_AXIS)
+        tellIgnoredAxis(constrained);
 }
 
 // ---- Two or three references

@@ -22,6 +22,7 @@
 #include "editor/anim/animation_owner.h"
 #include "editor/deform/cluster_dialogs.h"
 #include "editor/info_dialog.h"
+#include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
 #include "editor/ui/module.h"
 #include "editor/view/pick.h"
@@ -65,7 +66,7 @@ void vn_shapeInterpolation(int kind)
 void vn_clusterDialog()
 {
     __VN_GrafNode *node = nullptr;
-    if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &node) != 1)
+    if (vn_countSelectedModels(&node) != 1)
         return displayStatusWarning("One model must be selected.");
     vn_showPart(VN_SHOWN_TAGS, 1);
     VN_dialogClusterInfo(node);

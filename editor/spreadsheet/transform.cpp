@@ -10,6 +10,7 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -222,6 +223,7 @@ void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const v
         values.push_back(valuesFor(model, kind, wanted));
     const VN_SelectMode mode = wanted.node ? VN_SELECT_NODE : VN_SELECT_BRANCH;
     const int opened = VN_historyOpenCluster();
+    const vn_GoalsAlong goals;
     vn_MovedCentres centres;
     for (size_t i = 0; i < fathersFirst.size(); ++i) {
         __VN_Model *model = fathersFirst[i];

@@ -162,6 +162,19 @@ TEST(ExtrudedMesh, BevelledSolidsAreClosedAndSmallerByTheirEdges)
     }
 }
 
+// Otherwise a letter that moves would change its polygons in most frames.
+TEST(ExtrudedMesh, RightAnglesHaveAllStepsAtAnyPlace)
+{
+    for (int i = 0; i < 50; ++i) {
+        const float x = 0.3f * float(i), y = 0.7f * float(i);
+        bool tooMany;
+        const MeshPtr mesh(vn_extrudeBevelled(
+            profileOf({{{x, y, 0}, {x + 1, y + 0.1f, 0}, {x + 0.9f, y + 1.1f, 0}, {x - 0.1f, y + 1, 0}}}),
+            VN_EXTRUDE_Z, 1, 1, {0.1f, 3, false, true, false, true}, &tooMany));
+        EXPECT_EQ(16 + 2, mesh->nbPolygons) << i;
+    }
+}
+
 TEST(ExtrudedMesh, ABevelLargerThanItsSolidTurnsNothingRound)
 {
     for (const bool side : {false, true}) {

@@ -71,7 +71,8 @@ TEST_F(ChainScene, ChainsGrowJointByJoint)
 {
     __VN_Model *root = VN_chainCreate({1, 0, 0}, {});
     models.push_back(root);
-    EXPECT_EQ(nullptr, VN_chainAddJoint(root, 0, 1, {1.1f, 0, 0}, 0, VN_IKCNS_NONE)); // refused: the bone is too short
+    EXPECT_EQ(nullptr,
+              VN_chainAddJoint(root, 0, 1, {1.1f, 0, 0}, 0, VN_IKCNS_NONE)); // refused: the bone is too short
 
     __VN_Model *end = VN_chainAddJoint(root, 0, 1, {1, 3, 0}, 0, VN_IKCNS_UP_VECTOR);
     ASSERT_NE(nullptr, end);
@@ -443,6 +444,50 @@ TEST_F(ChainScene, AnEffectorMayTurnByItself)
     EXPECT_EQ(1, VN_effectorSetRotationCns(effector, 0));
     EXPECT_NEAR(effector->father->grot[0][0], effector->grot[0][0], 1e-5);
     EXPECT_EQ(0, VN_effectorSetRotationCns(effector->father, 1));
+}
+
+// The goal turns the bone above a foot, and must not take the foot along.
+TEST_F(ChainScene, AFootIsTurnedAsWhatItIsTiedTo)
+{
+    __VN_Model *foot = addChain(2, 0.6f), *ground = addModel("ground");
+    animateGoal(foot, {1, 3, 0}, {3, -1, 0});
+    relate(foot, ground, VN_REL_ORIENTATION_CONSTRAINT);
+    for (const float time : {0.0f, 2.0f, 0.5f}) {
+        at(time);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(1, foot->grot[i][i], 1e-5) << time;
+    }
+}
+
+// The piston is older than the chain, so only its constraint lets it wait for the chain.
+TEST_F(ChainScene, APistonBetweenTwoBonesIsNeverLate)
+{
+    __VN_Model *piston = addModel("piston"), *hand = addChain(3, 0.6f), *wrist = hand->father,
+               *elbow = wrist->father;
+    animateGoal(hand, {1, 3, 0}, {3, -1, 0});
+    VN_edElmSetPntsConstr(piston, elbow, wrist, nullptr, VN_REL_TWO_POINT_CONSTRAINT);
+    at(1);
+    for (const float time : {0.0f, 2.0f, 0.5f}) {
+        VN_modelUpdate(piston, time, nullptr); // as motion blur does
+        const VN_Vector alone = piston->gtrs;
+        at(time);
+        EXPECT_LE(length(piston->gtrs - alone), 1e-4f) << time;
+        EXPECT_LE(length(piston->gtrs - (elbow->gtrs + wrist->gtrs) * 0.5f), 1e-4f) << time;
+    }
+}
+
+// The yoke needs the joints, but not the hands, which follow it.
+TEST_F(ChainScene, AHandIsNeverLateBehindWhatHangsBetweenTheShoulders)
+{
+    __VN_Model *yoke = addModel("yoke"), *hand = addChain(2, 0.6f), *shoulder = hand->father->father;
+    animate(shoulder->father, VN_FCV_MODEL_TRANSLATION_X, {{0, 2}, {2, 6}});
+    VN_edElmSetPntsConstr(yoke, shoulder, addChain(2, 0.6f)->father->father, nullptr,
+                          VN_REL_TWO_POINT_CONSTRAINT);
+    relate(hand, yoke, VN_REL_POSITION_CONSTRAINT);
+    for (const float time : {0.0f, 0.5f, 0.2f}) {
+        at(time);
+        EXPECT_LE(length(hand->gtrs - yoke->gtrs), 0.01f) << time;
+    }
 }
 
 TEST_F(ChainScene, ChainsAreCopiedAndDeletedAsAWhole)

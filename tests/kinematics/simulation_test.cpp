@@ -8,6 +8,7 @@
 #include "core/geometry/mesh.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
+#include "core/model/parenting.h"
 #include "core/qstretch/quick_stretch.h"
 #include "platform/gl/gl_test.h"
 #include "tests/kinematics/dynamics_scene.h"
@@ -1376,6 +1377,56 @@ TEST_F(Simulation, WindFansForcesAndNailsActOnBodies)
     EXPECT_TRUE(near({0, 0, 20}, boxes[2]->gtrs));
     EXPECT_TRUE(near({0, 1.5f, 30}, boxes[3]->gtrs, 0.02f));
     EXPECT_TRUE(near({2, 1, 40}, boxes[4]->gtrs, 0.01f));
+}
+
+// Such a chain is the joint's second child, as the bodies of joints are.
+TEST_F(Simulation, AChainThatHangsFromAJointSwingsToo)
+{
+    __VN_Model *arm = chain({}, 2, 5, 0, 1), *hand = chain({5, 0, 0}, 2, 3, 1, 1), *end = hand;
+    VN_modelCreateParent(VN_findGlData(list, arm->son->son, VN_GRAF_MODEL),
+                         VN_findGlData(list, hand, VN_GRAF_MODEL), 0);
+    while (end->son)
+        end = end->son;
+    simulate(60);
+    at(60);
+    EXPECT_TRUE(near({0, -11, 0}, end->gtrs, 0.2f));
+}
+
+// The nails are as the menu makes them. Straight chains can't follow them in every direction.
+TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
+{
+    struct {
+        const char *where;
+        int number; // of the joint, from 0
+        VN_Vector place;
+        float height; // of the joint in the end
+        __VN_Model *nail = nullptr, *joint = nullptr;
+    } cases[] = {{"at the root", 0, {0, 0, 0}, 0},        {"at the second joint", 1, {5, 0, 0}, 0},
+                 {"at the last joint", 2, {10, 0, 0}, 0}, {"out of reach", 1, {80, 0, 0}, 0},
+                 {"below the root", 1, {0, -5, 0}, -5},   {"moving", 2, {10, 0, 0}, 0}};
+    for (auto &each : cases) {
+        __VN_Model *root = chain({0, 0, 20.0f * float(&each - cases)}, 3, 5, 0, 1);
+        each.joint = root->son;
+        for (int i = 0; i < each.number; ++i)
+            each.joint = each.joint->son;
+        each.nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
+        each.nail->trans = root->trans + each.place;
+        VN_modelUpdateSonState(nullptr, each.nail, 0);
+        ASSERT_EQ(1, vn_dynaConstraintLink(each.joint, VN_DYNCONS_NAIL, each.nail, 0)) << each.where;
+    }
+    const auto &moving = std::end(cases)[-1];
+    moveFromFrame5(moving.nail, VN_FCV_MODEL_TRANSLATION_X, 10, -0.2f);
+
+    simulate(60);
+    for (const auto &each : cases) {
+        const __VN_Model *end = each.joint;
+        while (end->son)
+            end = end->son;
+        EXPECT_NEAR(each.height, each.joint->gtrs.y, 0.05f) << each.where;
+        EXPECT_NEAR(each.height - 5 * float(3 - each.number), end->gtrs.y, 0.1f) << each.where;
+    }
+    at(10);
+    EXPECT_TRUE(near(moving.nail->gtrs, moving.joint->gtrs, 0.05f)) << "not a frame behind the nail";
 }
 
 TEST_F(Simulation, ClearingBringsTheKeysOfTheUserBack)

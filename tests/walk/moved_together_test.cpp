@@ -52,6 +52,7 @@
 #include "editor/model/transform.h"
 #include "editor/motion/commands.h"
 #include "editor/motion/paths.h"
+#include "editor/spreadsheet/sheet.h"
 #include "samples/bodies.h"
 #include "samples/scene_maker.h"
 #include "tests/editor/dialog_user.h"
@@ -725,7 +726,11 @@ TEST(MovedTogether, FeetStandWhereTheUserHasMovedThem)
 {
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
-                  for (const int frame : {10, last}) { // film() then starts with another one
+                  const struct {
+                      int frame; // film() then starts with another one
+                      bool isTypedInTheSheet;
+                  } cases[] = {{10, false}, {last, false}, {last, true}};
+                  for (const auto &[frame, isTypedInTheSheet] : cases) {
                       const std::string body = frame == last ? makeWalker({true}) : makeWalker({true, false});
                       Film aside = film();
                       float way[4][4];
@@ -738,7 +743,12 @@ TEST(MovedTogether, FeetStandWhereTheUserHasMovedThem)
                           text, ("moved at " + std::to_string(frame)).c_str(),
                           [=] {
                               at(frame);
-                              VN_directSrtHandle(3, 2, 11, 0); // to Z = 11
+                              if (isTypedInTheSheet)
+                                  vn_sprdTransform(
+                                      VN_ATTR_MODEL_TRANSLATION, {findModel(body.c_str())},
+                                      {.values = {0, 0, 11}, .typed = {false, false, true}, .node = false});
+                              else
+                                  VN_directSrtHandle(3, 2, 11, 0); // to Z = 11
                           },
                           [&] { return aside; });
                   }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 #include <stdlib.h>
 #include <unordered_set>
 #include <utility>
@@ -192,7 +193,7 @@ class Sort
         const int run = std::exchange(visit.run, visit.next), id = visit.relations->rels[run]->id;
         if (walkOnly)
             return true;
-        if (turnsTowards(id)) {
+        if (turnsTowards(id) || (id == VN_REL_ORIENTATION_CONSTRAINT && hasGoal(visit))) {
             if (visit.turners < 0)
                 visit.turners = run;
             visit.turnersEnd = visit.next;
@@ -254,13 +255,16 @@ class Sort
             return true;
         }
 
-        if (!walkOnly && forward && rel->active && rel->group == VN_RELGR_GEOM && waitsForItsPlace(target)) {
-            __VN_Elem *head = headToBegin(rel->chapter, target, VN_RELGR_TRANSFO),
-                      *first = head ? head : target;
-            --visit.next;
-            open({first, rel->chapter, VN_RELGR_TRANSFO, &first->forward.groups[VN_RELGR_TRANSFO],
-                  visit.depth, true});
-            return true;
+        if (!walkOnly && forward && rel->active) {
+            const auto [needed, group] = alsoNeeded(rel, target);
+            if ((rel->group == VN_RELGR_GEOM || group == VN_RELGR_GEOM) && waitsForItsPlace(target)) {
+                __VN_Elem *head = headToBegin(rel->chapter, target, VN_RELGR_TRANSFO);
+                return beginBefore(visit, rel, head ? head : target, VN_RELGR_TRANSFO);
+            }
+            if (needed && needed->forward.groups[group].visit == NOT_VISITED)
+                return beginBefore(visit, rel, needed, group);
+            if (needed)
+                visited.reads.push_back({visit.number, &needed->forward.groups[group]});
         }
 
         if (leadsToParts(rel) && !walkOnly && visit.parts < 0 && !beginParts(visit))
@@ -305,13 +309,83 @@ class Sort
         return true;
     }
 
-    // A zip brings points from the world into the surface's own space.
-    static bool waitsForItsPlace(const __VN_Elem *surface)
+    // Visits a group before the relation is followed
+    bool beginBefore(Visit &visit, const VN_ARelation *rel, __VN_Elem *elem, int group)
     {
-        const VN_Relations &side = surface->forward;
+        --visit.next;
+        open({elem, rel->chapter, group, &elem->forward.groups[group], visit.depth, true});
+        return true;
+    }
+
+    // Zips and held points are brought from the world into the model's own space.
+    static bool waitsForItsPlace(const __VN_Elem *elem)
+    {
+        const VN_Relations &side = elem->forward;
+        const auto holds = [&](int id) { return vn_relCheck(&side, VN_RELGR_GEOM, id) >= 0; };
         return side.nbGroups > VN_RELGR_TRANSFO && side.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED &&
                side.groups[VN_RELGR_TRANSFO].nbRels > 0 &&
-               vn_relCheck(&side, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0;
+               (holds(VN_REL_SURFACE_ZIP) || holds(VN_REL_CLUSTER_CENTRE) ||
+                holds(VN_REL_CLUSTER_CENTRE_MATRIX));
+    }
+
+    // The element and its group that a relation needs besides those to which it leads. Null: nothing, or it can't come
+    // first
+    std::pair<__VN_Elem *, int> alsoNeeded(const VN_ARelation *rel, __VN_Elem *target) const
+    {
+        __VN_Elem *needed = nullptr;
+        int group = VN_RELGR_TRANSFO;
+        switch (rel->id) {
+        case VN_REL_BOUND_PLANE:
+        case VN_REL_PIVOT_PLANE:
+        case VN_REL_NORMAL_CONSTRAINT:
+            needed = target; // a boat stands on the present shape of the sea
+            group = VN_RELGR_GEOM;
+            break;
+        case VN_REL_TWO_POINT_CONSTRAINT:
+        case VN_REL_THREE_POINT_CONSTRAINT:
+        case VN_REL_CLUSTER_CENTRE_MATRIX:
+            if (rel->chapter == VN_cid.id[VN_CHAP_MODELS])
+                needed = handOf(rel->chapter, static_cast<const __VN_Model *>(target->data));
+            break;
+        }
+        const bool any =
+            needed && needed->forward.nbGroups > group && needed->forward.groups[group].nbRels > 0;
+        return {any && !leadsBack(&needed->forward.groups[group]) ? needed : nullptr, group};
+    }
+
+    // The goal of a hand turns the joints above once more. Null: the model isn't a joint. Other followers of joints have
+    // relations to the hand: see implicit_relations.cpp
+    __VN_Elem *handOf(int chapter, const __VN_Model *joint) const
+    {
+        const __VN_Model *hand = joint;
+        while (hand && hand->type == VN_MODELTYPE_JOINT)
+            hand = hand->son;
+        return hand && hand != joint ? VN_elemdictGetElem(dict, chapter, hand->elem) : nullptr;
+    }
+
+    // Whether a group depends on one that is being visited, as the sea does if its waves come from the boat on it. Heads
+    // on planes don't count: their parts are evaluated at the place that the head has then
+    bool leadsBack(const VN_RelList *group) const
+    {
+        std::vector<const VN_RelList *> needed;
+        std::unordered_set<const VN_RelList *> known;
+        const auto reach = [&](const VN_RelList *next) {
+            if (next->visit == NOT_VISITED && known.insert(next).second)
+                needed.push_back(next);
+        };
+        reach(group);
+        for (size_t i = 0; i < needed.size(); ++i)
+            for (const VN_ARelation *rel : std::span(needed[i]->rels, size_t(needed[i]->nbRels))) {
+                const __VN_Elem *target = rel->active ? liveTarget(dict, rel) : nullptr;
+                if (!target || rel->group < 0 || rel->group >= target->forward.nbGroups)
+                    continue;
+                const VN_RelList *next = &target->forward.groups[rel->group];
+                if (next->visit == IN_PROGRESS &&
+                    restingHead(rel->chapter, target, rel->group, IN_PROGRESS) != target)
+                    return true;
+                reach(next);
+            }
+        return false;
     }
 
     // Whether the relation leads from a head on a plane to its parts, which in turn depend on the head
@@ -457,12 +531,19 @@ class Sort
                id == VN_REL_NORMAL_CONSTRAINT;
     }
 
+    // Whether the model is a hand or foot, whose orientation can only be set after its goal has turned the joints above
+    static bool hasGoal(const Visit &visit)
+    {
+        return visit.group == VN_RELGR_TRANSFO && visit.chapter == VN_cid.id[VN_CHAP_MODELS] &&
+               vn_relCheck(&visit.elem->forward, VN_RELGR_TRANSFO, VN_REL_IK_GOAL) >= 0;
+    }
+
     // False for relations that also turn the model or depend on its rotation, which come after those that turn it
     // towards something.
     static bool onlyPlaces(int id)
     {
         return id == VN_REL_CLUSTER_CONSTRAINT || id == VN_REL_UP_VECTOR_CONSTRAINT ||
-               id == VN_REL_PREFERRED_AXIS || id == VN_REL_POSITION_LIMIT;
+               id == VN_REL_PREFERRED_AXIS || id == VN_REL_POSITION_LIMIT || id == VN_REL_IK_GOAL;
     }
 
     bool addTurners(Visit &visit)

@@ -82,7 +82,8 @@ struct Corner {
 // The number of points that round a corner, without the first one
 static int64_t stepsAt(float angle, const vn_Bevel &bevel)
 {
-    return bevel.side ? int64_t(std::fabs(float(bevel.steps) * Corner::turn(angle) / (M_PI / 2))) : 0;
+    const double steps = std::fabs(float(bevel.steps) * Corner::turn(angle) / (M_PI / 2));
+    return bevel.side ? int64_t(bevel.whole ? steps + 0.001 : steps) : 0;
 }
 
 // Adds a corner. The centre of its rounding is `radius` away from both edges: inside the contour for a left turn,

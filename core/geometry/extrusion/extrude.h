@@ -22,6 +22,7 @@ struct vn_Bevel {
     float radius;
     int steps; // in a quarter turn, at least 1
     bool top, side, bottom;
+    bool whole = false; // right angles have all steps, also if they are rounded to slightly less
 };
 
 VN_Mesh *vn_extrudeStraight(const vn_Profile &profile, int axis, float depth, int steps, bool caps,

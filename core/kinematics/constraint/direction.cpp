@@ -1,5 +1,8 @@
 // Turns models towards directions in the world, which surfaces, curves or other models give.
 
+#include <cmath>
+#include <numbers>
+
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -31,10 +34,12 @@ static VN_Vector underFather(const __VN_Model *model, VN_Vector direction)
     return vn_alongRows(direction, back);
 }
 
-static int turn(__VN_Model *model, const float rotation[4][4])
+// roll: a turn about the model's X axis before. Only that angle contains it, since a formula may replace the angle.
+static int turn(__VN_Model *model, const float rotation[4][4], float roll = 0.0f)
 {
     VN_Vector angles = VN_origin;
     VN_matrixExtractXyzRotation(rotation, &angles);
+    angles.x = std::remainder(angles.x + roll, 2 * std::numbers::pi_v<float>);
     VN_modelSetRotation(model, &angles, VN_SELECT_BRANCH, 0);
     return 1;
 }
@@ -73,13 +78,8 @@ int vn_tanConstrMapDirection(__VN_Model *model, VN_Vector tangent)
 
     tangent = underFather(model, tangent);
     const VN_Vector towards = underFather(model, up ? up->gtrs - model->gtrs : VN_yAxis);
-    float rotation[4][4], own[4][4];
-    if (!VN_matrixAlignAxes(&tangent, &towards, rotation))
-        return 0;
-
-    VN_matrixXRotation(model->pathParam[0], own);
-    VN_matrixMultiply(own, rotation, rotation);
-    return turn(model, rotation);
+    float rotation[4][4];
+    return VN_matrixAlignAxes(&tangent, &towards, rotation) ? turn(model, rotation, model->pathParam[0]) : 0;
 }
 
 // A triangle, made of a cardinal curve without tension: its sides are straight, but the constraint can bend them.

@@ -104,7 +104,7 @@ int vn_poslimApply(const VN_RelPosLimData *entered)
 
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (node->selected != VN_SELECTED_NOT && vn_graftypeIsModel(node->type))
+        if (VN_grafNodeIsSelected(node) && vn_graftypeIsModel(node->type))
             VN_itemSetConstraint(node->data, node->type, node->data, node->type, VN_REL_POSITION_LIMIT);
     return 0;
 }

@@ -234,26 +234,36 @@ void vn_gatherForces(vn_ActedBody &acted)
 
 // ---- Nails
 
+// Icons with a size of 0 get a very small one when they are placed, since their matrix needs an inverse.
+static constexpr float NO_SIZE = 1e-3f;
+
+// How far a nail yields, in units of the response of the body alone. A chain can't follow in every direction: if it is
+// straight, not along itself. Without yielding, the impulse in such a direction would be infinite.
+static constexpr double YIELD = 0.05;
+
 void vn_holdNails(vn_ActedBody &acted, double step)
 {
     const __VN_Model *model = acted.body().model;
     for (const __VN_DynaConstrInfo *entry : acted.forces) {
         const float stiffness = entry->model->gscl.y;
-        if (entry->type != VN_DYNCONS_NAIL || stiffness <= 0)
+        if (entry->type != VN_DYNCONS_NAIL || stiffness <= NO_SIZE)
             continue;
 
         // Pulls a point on the bone towards the nail, so that it doesn't swing past the nail.
         vn_Body &body = acted.body();
         const __VN_Model *end = model->type == VN_MODELTYPE_JOINT ? model->son : nullptr;
         const double along = end ? length(vn_pointInto(model, end->gtrs)) : 0;
-        const VN_Dvector held =
-            vn_pointOf(body, {std::clamp(double(entry->model->gscl.x), 0.0, 1.0) * along, 0, 0});
+        const float share = entry->model->gscl.x > NO_SIZE ? std::min(entry->model->gscl.x, 1.0f) : 0;
+        const VN_Dvector held = vn_pointOf(body, {share * along, 0, 0});
         const VN_Dvector way = toDouble(entry->model->gtrs) - held;
         const VN_Dvector nailSpeed =
             entry->model->kineInfo ? toDouble(entry->model->kineInfo->v) : VN_Dvector{0, 0, 0};
-        const double time = 0.004 / stiffness + step;
+        // Bones that turn too far in a step fly apart, so a nail far away pulls no faster than by a tenth of the bone.
+        const double slowest = along > 0 ? 10 * step * length(way) / along : 0;
+        const double time = std::max(0.004 / stiffness + step, slowest);
         const VN_Dvector wanted = nailSpeed + way * (1 / time) - vn_speedAt(body, held);
-        vn_chainPush(*acted.chain, acted.index, held,
-                     inverse(vn_chainGives(*acted.chain, acted.index, held)) * wanted);
+        const vn_Matrix3 gives =
+            vn_chainGives(*acted.chain, acted.index, held) + vn_diagonal(YIELD / body.mass);
+        vn_chainPush(*acted.chain, acted.index, held, inverse(gives) * wanted);
     }
 }

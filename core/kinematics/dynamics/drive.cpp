@@ -125,7 +125,7 @@ static void endSegment(__VN_Model *chain, const fcurve *transitions, float time)
         vars.segmentsDone = 1;
 }
 
-// ---- Animated obstacles
+// ---- Animated obstacles and nails
 
 static bool isAnimated(const __VN_Model *model)
 {
@@ -179,7 +179,8 @@ static std::vector<vn_MovingObstacle> movingObstacles(const std::vector<__VN_Mod
         vn_eachBody(chain, [&](const __VN_Model *body) {
             bodies.insert(body);
             for (const __VN_DynaConstrInfo *entry = body->consList; entry; entry = entry->next)
-                if (entry->type == VN_DYNCONS_OBSTACLE && entry->model && entry->model->kineInfo &&
+                if ((entry->type == VN_DYNCONS_OBSTACLE || entry->type == VN_DYNCONS_NAIL) && entry->model &&
+                    entry->model->kineInfo &&
                     std::find(obstacles.begin(), obstacles.end(), entry->model) == obstacles.end() &&
                     isAnimated(entry->model))
                     obstacles.push_back(entry->model);

@@ -21,7 +21,7 @@ static constexpr int STRIDE = 8;
 
 namespace
 {
-// An obstacle that moves evenly during the frame
+// An obstacle or a nail that moves evenly during the frame
 struct Carried {
     explicit Carried(const vn_MovingObstacle &obstacle, double duration);
     void placeAt(double share) const; // share: part of the frame that has passed
@@ -135,11 +135,11 @@ Frame::Frame(const std::vector<__VN_Model *> &models, double duration,
             gravity = std::max(gravity, length(bodies.back().gravity));
         }
 
-    // Clears speeds of obstacles that were measured in the last frame.
+    // Clears speeds of obstacles and nails that were measured in the last frame.
     for (const vn_ActedBody &acted : bodies)
         for (__VN_DynaConstrInfo *entry = acted.body().model->consList; entry; entry = entry->next)
-            if (entry->type == VN_DYNCONS_OBSTACLE && entry->model && entry->model->kineInfo &&
-                !vn_carrierOf(entry->model))
+            if ((entry->type == VN_DYNCONS_OBSTACLE || entry->type == VN_DYNCONS_NAIL) && entry->model &&
+                entry->model->kineInfo && !vn_carrierOf(entry->model))
                 entry->model->kineInfo->v = entry->model->kineInfo->w = {};
     for (const vn_MovingObstacle &obstacle : obstacles)
         if (!vn_carrierOf(obstacle.model))
@@ -226,7 +226,11 @@ std::vector<Island> Frame::findIslands(double time)
 
     const double way = farthest(time);
     std::vector<bool> isMet(chains.size());
-    std::vector<const vn_Chain *> metBy(carried.size()); // chains that meet the same obstacle share an island
+    std::vector<const vn_Chain *> metBy(carried.size()); // chains with the same one share an island
+    const auto meet = [&](size_t moving, const vn_Chain *chain) {
+        if (const vn_Chain *other = std::exchange(metBy[moving], chain))
+            near.join(numberOf(other), numberOf(chain));
+    };
     for (const vn_ActedBody &acted : bodies)
         acted.body().model->jntVars->nearObstacles = nullptr;
     for (size_t i = meetings.size(); i-- > 0;) { // backwards, since entries are added at the start of lists
@@ -243,9 +247,13 @@ std::vector<Island> Frame::findIslands(double time)
         if (meeting.carrier >= 0)
             near.join(numberOf(bodies[meeting.carrier].chain), numberOf(owner.chain));
         if (meeting.carried >= 0)
-            if (const vn_Chain *other = std::exchange(metBy[meeting.carried], owner.chain))
-                near.join(numberOf(other), numberOf(owner.chain));
+            meet(size_t(meeting.carried), owner.chain);
     }
+    for (const vn_ActedBody &acted : bodies)
+        for (const __VN_DynaConstrInfo *entry : acted.forces)
+            for (size_t i = 0; entry->type == VN_DYNCONS_NAIL && i < carried.size(); ++i)
+                if (carried[i].model == entry->model)
+                    meet(i, acted.chain);
 
     std::vector<Island> islands;
     std::vector<int> places(chains.size(), -1); // index of the island for each leading chain

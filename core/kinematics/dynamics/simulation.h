@@ -38,7 +38,7 @@ void vn_holdNails(vn_ActedBody &acted, double step);
 // Adds forces of obstacles to all bodies of a chain. Supports also change velocities
 void vn_meetObstacles(vn_Chain &chain, double step);
 
-// An obstacle that animation moves during the frame
+// An obstacle or a nail that animation moves during the frame
 struct vn_MovingObstacle {
     __VN_Model *model;
     VN_Vector way;     // of its origin during the frame, in the world

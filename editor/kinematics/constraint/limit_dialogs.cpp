@@ -128,7 +128,7 @@ void vn_rotationLimitDialog()
                                      {Y_HAS_UPPER, Y_UPPER}, {Z_HAS_LOWER, Z_LOWER}, {Z_HAS_UPPER, Z_UPPER}};
 
     __VN_GrafNode *node = nullptr;
-    const int count = VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &node);
+    const int count = vn_countSelectedModels(&node);
     if (count != 1)
         return VN_displayStatusError(count ? "One model must be selected." : "A model must be selected.");
 

@@ -255,7 +255,7 @@ void VN_symmetrySet(VN_Event *event)
     }
 
     __VN_GrafNode *selected;
-    if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &selected) != 1)
+    if (vn_countSelectedModels(&selected) != 1)
         return VN_displayStatusError("Select the one model that is to mirror the other.");
     vn_flashNodes({selected, picked});
     vn_symmetrySetPair(vn_grafnodeModel(selected), reference);

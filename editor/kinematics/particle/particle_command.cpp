@@ -202,7 +202,8 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
     VN_sceneUpdate(VN_frameToSec(frame));
     vn_refreshAll();
     VN_refreshCounter();
-    VN_statusDisplayMessage("Done.", VN_SEVERITY_MESSAGE);
+    const bool isStraight = setup->Gravity != 0 && setup->Shapes == 2;
+    VN_displayStatusMessage(isStraight ? "Done. To see gravity, type more than 2 as \"Shapes\"." : "Done.");
     if (isHalted)
         VN_statusDisplayMessage("Computation halted!", VN_SEVERITY_WARNING);
     return root;

@@ -411,7 +411,8 @@ static void transformNode(ObjectTransform &pass, VN_GrafList *list, __VN_GrafNod
 static void updateConstrained(const ObjectTransform &pass)
 {
     const int mode = pass.kind + int(pass.centre ? VN_CNSMODE_COMPENSATED_SCALING : VN_CNSMODE_SCALING);
-    VN_sceneConstrUpdate(mode, float(VN_frameCurrent) / VN_frameRate, &pass.value);
+    constexpr VN_Vector any = {1, 1, 1}; // planes ignore a rotation by 0, but a model can be turned to 0
+    VN_sceneConstrUpdate(mode, float(VN_frameCurrent) / VN_frameRate, &any);
     if (!pass.lastModel)
         return;
     constexpr decltype(&VN_displayModelScal) show[] = {VN_displayModelScal, VN_displayModelRot,

@@ -38,6 +38,7 @@
 #include "editor/geometry/trim/trim_command.h"
 #include "editor/geometry/zip_command.h"
 #include "editor/info_dialog.h"
+#include "editor/matter/pick_command.h"
 #include "editor/model/commands.h"
 #include "editor/model/point_edit.h"
 #include "editor/ui/canvas.h"
@@ -342,7 +343,7 @@ static void clusterInfo(VN_Event **)
 {
     showTags();
     __VN_GrafNode *node = nullptr;
-    if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &node) == 1)
+    if (vn_countSelectedModels(&node) == 1)
         VN_dialogClusterInfo(node);
     else
         displayStatusWarning("One model must be selected.");

@@ -9,6 +9,7 @@
 #include "core/database/reldata.h"
 #include "core/deform/wave.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/model/parenting.h"
 #include "dialogs/position_limit.h"
@@ -278,6 +279,49 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
     const auto &turn = *static_cast<VN_RelRotLimData *>(limit->data);
     EXPECT_FLOAT_EQ(-90, turn.minLimit[0]);
     EXPECT_FLOAT_EQ(90, turn.maxLimit[0]);
+}
+
+// Parts that are selected with their branch follow their father, and need no constraints of their own.
+TEST_F(ConstraintCommands, AModelIsConstrainedWithoutItsParts)
+{
+    VN_modelCreateParent(node("a"), node("b"), 0);
+    takeModels();
+    VN_selectGrafnode(list, node("a"), VN_SELECT_BRANCH);
+    PresentUser user;
+    user.dialogs = {{{position_limit::WORLD}, {position_limit::OK}}, {{rotation_limit::OK}}};
+    EXPECT_EQ(0, vn_positionLimitDialog());
+    vn_rotationLimitDialog();
+    user.end();
+    EXPECT_EQ("", constrainTo("c", VN_REL_SYMMETRY_CONSTRAINT));
+    EXPECT_EQ("150 c1, 102 a1, 103 a1", constraints("a"));
+    EXPECT_EQ("110 a1", constraints("b"));
+}
+
+TEST_F(ConstraintCommands, PartsOfChainsSayWhatTheyIgnore)
+{
+    __VN_Model *root = VN_chainCreate({}, {}), *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_NONE),
+               *foot = VN_chainAddJoint(knee, 0, 0, {}, 4, VN_IKCNS_NONE), *hip = root->son;
+    takeModels();
+    const struct {
+        __VN_Model *part;
+        int relation;
+        const char *expected;
+    } cases[] = {
+        {hip, VN_REL_POSITION_CONSTRAINT, ""},        {knee, VN_REL_POSITION_CONSTRAINT, "111 a1"},
+        {foot, VN_REL_POSITION_CONSTRAINT, "111 a1"}, {knee, VN_REL_DIRECTION_CONSTRAINT, ""},
+        {foot, VN_REL_SCALING_CONSTRAINT, ""},        {root, VN_REL_DIRECTION_CONSTRAINT, "116 a1"},
+    };
+    for (const auto &[part, relation, expected] : cases) {
+        select(part);
+        const std::string told = constrainTo("a", relation);
+        EXPECT_EQ(!*expected, !told.empty()) << part->name << relation << told;
+        const std::string found = ", " + relations(elemOf(part)) + ", ";
+        EXPECT_EQ(!*expected, found.find(", " + std::to_string(relation) + " a1, ") == found.npos)
+            << part->name << found;
+        select(part, false);
+    }
+    EXPECT_TRUE(VN_itemSetConstraint(root, VN_GRAF_MODEL, root, VN_GRAF_MODEL, VN_REL_ROTATION_LIMIT));
+    EXPECT_FALSE(VN_itemSetConstraint(foot, VN_GRAF_MODEL, root, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
 }
 
 TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGo)

@@ -29,6 +29,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/constraint.h"
+#include "editor/model/transform.h"
 #include "editor/motion/constrain.h"
 #include "editor/motion/paths.h"
 #include "tests/database/saved_scene.h"
@@ -684,8 +685,7 @@ TEST_F(Constraints, WhoStandsOnTheCentreOfAGroupIsTold)
     Pointer pointer;
     Pointer::under = VN_findGlData(list, floor, VN_GRAF_MODEL);
     select(group);
-    for (const float height :
-         {5.0f, 1.0f}) { // at 1, its lowest corner is at the group's centre
+    for (const float height : {5.0f, 1.0f}) { // at 1, its lowest corner is at the group's centre
         place(box, {0, height, 0});
         testing::internal::CaptureStderr();
         VN_motionSelectConstraint(&pointer.event, VN_REL_BOUND_PLANE);
@@ -1176,6 +1176,23 @@ TEST_F(Constraints, FormulasTurnOnceWhoLooksAtSomething)
     }
 }
 
+TEST_F(Constraints, FormulasRollWhatFliesAlongACurve)
+{
+    __VN_Model *way = showCurve("way", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {-4, 0, 1}}),
+               *rocket = show("rocket");
+    constrain(rocket, VN_REL_TANGENT_CONSTRAINT, way);
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree((rocket->name + std::string(".rotx = 10 * Fc")).c_str(), nullptr, 0, &formula, 1,
+                             nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    for (const int frame : {1, 2, 12, 13, 14, 30}) {
+        VN_frameCurrent = frame;
+        VN_sceneFrameUpdate(frame);
+        EXPECT_NEAR(std::cos(frame * M_PI / 18), axis(rocket, 1).y, 1e-4) << frame;
+    }
+    VN_frameCurrent = 1;
+}
+
 TEST_F(Constraints, WhoStandsOnAHeldFootRisesAndSinksEvenly)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
@@ -1303,6 +1320,23 @@ TEST_F(Constraints, ABoxRollsOverItsEdges)
     box->phyProps = nullptr;
 }
 
+TEST_F(Constraints, APlaneCarriesABoxAlsoIfItsAngleIsTyped)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    place(box, {0, 2, 0});
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    select(floor);
+    Pointer pointer;
+    for (const float angle : {0.5f, 0.0f}) {
+        const VN_Vector typed = {0, 0, angle}, before = box->gtrs;
+        VN_doRot(&pointer.view, VN_GROUPTYPE_Z, 0, &typed, '\0');
+        const VN_Vector shown = box->gtrs;
+        EXPECT_FALSE(near(before, shown)) << angle;
+        at(0);
+        EXPECT_TRUE(near(box->gtrs, shown)) << angle;
+    }
+}
+
 // Makes a sheet whose last strip is held by a null.
 __VN_Model *Constraints::showHeldSheet(int relation, __VN_Model *centre)
 {
@@ -1356,6 +1390,33 @@ TEST_F(Constraints, WhatAClusterLiftsStaysWhileOthersAreUndone)
         EXPECT_TRUE(near({1, 1, 0.5f}, static_cast<VN_Mesh *>(sheet->definition)->vertices[4].position));
     }
     vn_setRefreshObj(1);
+}
+
+// The car is older than the ground, so nothing but the constraint brings it behind the ground's new shape.
+TEST_F(Constraints, ModelsStandOnThePresentShapeOfTheGround)
+{
+    __VN_Model *car = show("car"), *centre = show("centre"),
+               *ground = showHeldSheet(VN_REL_CLUSTER_CENTRE_MATRIX, centre);
+    place(car, {1.6f, 0.7f, 0.5f});
+    constrain(car, VN_REL_NORMAL_CONSTRAINT, ground);
+    animate(ground, VN_FCV_MODEL_TRANSLATION_Y, -1);
+    for (const float height : {0.5f, 0.0f, 1.0f}) {
+        place(centre, {2, height, 0.5f});
+        at(height);
+        const VN_Vector up = axis(car, 1);
+        EXPECT_NEAR(2 * height, std::fabs(up.x / up.y), 1e-3f);
+    }
+}
+
+TEST_F(Constraints, TheGroundYieldsAtOnceToWhatStandsOnIt)
+{
+    __VN_Model *ball = show("ball"), *ground = showHeldSheet(VN_REL_CLUSTER_CENTRE, ball);
+    constrain(ball, VN_REL_NORMAL_CONSTRAINT, ground);
+    animate(ball, VN_FCV_MODEL_TRANSLATION_Y, -2);
+    for (const float time : {0.0f, 1.0f, 0.5f}) {
+        at(time);
+        EXPECT_NEAR(-2 * time, static_cast<VN_Mesh *>(ground->definition)->vertices[4].position.y, 1e-3f);
+    }
 }
 
 // --- Symmetry

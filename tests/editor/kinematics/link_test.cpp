@@ -101,7 +101,9 @@ TEST_F(DynamicLinks, EachControlGoesToWhatItCanActOn)
     select(root, VN_SELECTED_HEAD);
     ASSERT_EQ(1, vn_dynaConstraintLink(root, VN_DYNCONS_WIND, wind, 0)); // as in older scenes
     EXPECT_EQ(6, vn_doDynamicControlShow(0)); // counts the gravity of each body, too
+    testing::internal::CaptureStderr();
     vn_doDynamicControlRelax(0);
+    EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("Gravity"));
     EXPECT_EQ("", linksOf(root) + linksOf(joint) + linksOf(joint->nextJnt));
     EXPECT_EQ(nullptr, root->consList);
     EXPECT_EQ("6 ", linksOf(box));
@@ -127,7 +129,7 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
         {VN_dynaConstraintGet(VN_DYNCONS_WIND, 0), 103, "Invalid obstacle.", ""},
         {wall, 103, "Done. Linked to wall", "9 "},
         {wall, 103, "already exits !! Picked: wall", "9 "},
-        {group, 103, "", "9 "},
+        {group, 103, "the middle button", "9 "},
         {group, 102, "Done.", "9 9 9 "},
     };
     select(box, VN_SELECTED_NODE);

@@ -101,6 +101,21 @@ TEST_F(PropertyDialogs, OnlyWhatWasChangedGoesToAllThatDiffer)
     EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
 }
 
+// The figure is selected as a whole, and its hair hangs from its neck.
+TEST_F(PropertyDialogs, MatterGoesToChainsThatHangFromOthers)
+{
+    __VN_Model *figure = VN_chainCreate({}, {}), *hair = VN_chainCreate({}, {}),
+               *neck = VN_chainAddJoint(figure, 1, 0, {}, 5, VN_IKCNS_NONE)->father;
+    VN_chainAddJoint(hair, 1, 0, {}, 1, VN_IKCNS_NONE);
+    VN_modelCreateParent(VN_findGlData(list, neck, VN_GRAF_MODEL), VN_findGlData(list, hair, VN_GRAF_MODEL),
+                         0);
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        node->selected = VN_SELECTED_NODE;
+    EXPECT_EQ(1, run(MATTER, {{{OK_FOR_ALL}}}));
+    EXPECT_TRUE(figure->chnVars);
+    EXPECT_TRUE(hair->chnVars);
+}
+
 TEST_F(PropertyDialogs, ChainsKeepTheirOwnWeight)
 {
     using enum dialogs::chain_settings::Item;
