@@ -272,16 +272,19 @@ __VN_Model *VN_pathNew(VN_SplineType type)
 
 // --- the items on a curve
 
+static fcurve *percentsOf(void *record, VN_GrafType type)
+{
+    const VN_PathItem item = vn_pathItem(record, type);
+    return item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+}
+
 // Only searches the dictionary for items whose path has this geometry, since each edit of a path calls it for all
 // items.
 static fcurve *percentsAlong(const void *curve, void *record, VN_GrafType type)
 {
     __VN_Model **path = vn_pathSlot(record, type);
-    if (!path || !*path || (*path)->definition != curve)
-        return nullptr;
-
-    const VN_PathItem item = vn_pathItem(record, type);
-    return item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+    const bool isOnCurve = path && (vn_pathSpline(*path) == curve || vn_pathNurbs(*path) == curve);
+    return isOnCurve ? percentsOf(record, type) : nullptr;
 }
 
 // Calls look(record, type) for everything in the scene that can follow a path
@@ -334,7 +337,7 @@ std::set<const __VN_Model *> vn_keyedPaths()
     std::set<const __VN_Model *> found;
     lookAtAll([&](void *record, VN_GrafType type) {
         __VN_Model **path = vn_pathSlot(record, type);
-        if (path && *path && vn_hasPathKeys(percentsAlong((*path)->definition, record, type)))
+        if (path && *path && vn_hasPathKeys(percentsOf(record, type)))
             found.insert(*path);
     });
     return found;

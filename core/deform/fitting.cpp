@@ -118,6 +118,23 @@ int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int update
     return 1;
 }
 
+void vn_branchBoxBeforeFitting(__VN_Model *model, bool beforeCurve, VN_Vector *lower, VN_Vector *upper)
+{
+    VN_SplFitting *curve = beforeCurve ? VN_modelTreeSplineFitting(model) : nullptr;
+    VN_PtchFitting *surface = VN_modelBranchPatchFitting(model);
+    const auto setActive = [=](int active) {
+        if (curve)
+            curve->active = active;
+        if (surface)
+            surface->active = active;
+        if (curve || surface)
+            VN_splineFitTouch(model, 1);
+    };
+    setActive(0);
+    VN_modelHierarchyBounding(model, lower, upper);
+    setActive(1);
+}
+
 static bool isOn(const __VN_Model *surface, const VN_PtchFitting *fitting)
 {
     return fitting && fitting->surface == surface;

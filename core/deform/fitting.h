@@ -53,6 +53,10 @@ int vn_modelFitToCurve(__VN_Model *model, __VN_Model *curve, int branch);
 int vn_modelFitToSurface(__VN_Model *model, __VN_Model *surface, int branch);
 void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model);
 
+// Finds the box of a branch, in the space of the model, as it is before its deformation over a surface, and with
+// beforeCurve also before that along a curve. Lattices act earlier than both
+void vn_branchBoxBeforeFitting(__VN_Model *model, bool beforeCurve, VN_Vector *lower, VN_Vector *upper);
+
 // The models that lie on a surface. VN_patchRemoveFitting removes their fittings
 std::vector<__VN_Model *> vn_modelsOnSurface(const __VN_Model *surface);
 void VN_patchRemoveFitting(__VN_Model *surface);

@@ -177,8 +177,8 @@ static Placement placeOnPath(__VN_Model *original, const fcurve *percents)
     return [=](int frame) {
         VN_Vector point = original->trans;
         float distance;
-        if (vn_pathPointAt(original->path, VN_fcurveFrameValue(const_cast<fcurve *>(percents), frame),
-                           &distance, &point))
+        if (vn_pathPointAt(original->path, original,
+                           VN_fcurveFrameValue(const_cast<fcurve *>(percents), frame), &distance, &point))
             vn_modelComputePathTranslation(original, original->path, &point);
         return point;
     };

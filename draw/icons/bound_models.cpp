@@ -40,7 +40,7 @@ static void addBound(__VN_Model *bone, VN_AlgoType kind)
     bound->trans.x = joint ? half : 0;
     if (isMeshBox(kind))
         VN_modelAddDefinition(bound, VN_MODELTYPE_MESH,
-                              VN_meshCube({-half, -half, -half}, {half, half, half}));
+                              VN_meshCube({half, half, half}, {-half, -half, -half}));
     else
         bound->scal = isEllipsoid(kind) ? VN_Vector{size, size, size} : VN_Vector{size, size / 4, size / 4};
 

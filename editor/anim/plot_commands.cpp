@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -17,8 +18,11 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/shape.h"
+#include "core/geometry/folded_mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"
@@ -217,20 +221,58 @@ int VN_scenePlotKinStateFromAnim()
 
 // --- Shapes
 
+namespace
+{
+// A model as it was shown at a frame
+struct Shape {
+    __VN_Model *model;
+    int frame;
+    void *geometry; // null: the model can't have shapes
+};
+} // namespace
+
+// Meshes are folded, since there may be hundreds. former: the shape of the frame before, or null
+static void *shapeNow(const __VN_Model *model, const void *former)
+{
+    void *const shown = vn_modelShownCopy(model);
+    if (!shown || model->type != VN_MODELTYPE_MESH)
+        return shown;
+    const vn_MeshPtr mesh(static_cast<VN_Mesh *>(shown));
+    return vn_meshFoldedCopy(mesh.get(), static_cast<const VN_Mesh *>(former));
+}
+
+static void addShape(const Shape &shape)
+{
+    __VN_Model *model = shape.model;
+    VN_frameCurrent = shape.frame;
+    void *const shown = std::exchange(model->definition, shape.geometry);
+    VN_shapeAddKey(model, 0, 1);
+    model->definition = shown;
+    if (shape.geometry)
+        vn_geometryKind(model->type)->dispose(shape.geometry);
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+}
+
 int vn_plotShapes(float start, float end, float step, int copies)
 {
-    const std::vector<VN_PathItem> items = selectedModels();
+    std::vector<VN_PathItem> items = selectedModels();
+    std::erase_if(items, [](const VN_PathItem &item) { return item.model->nbdef == 0; });
     if (items.empty())
         return 0;
 
     const VN_PlotSteps steps(start, end, step, copies);
     VN_PlotRun run(VN_PLOT_SHAPES, "Generating shapes... Please wait");
+
+    // The first keys would change the frames that follow, so all shapes are taken before.
+    std::vector<Shape> shapes;
     for (int i = 0; i < steps.count && run.evaluate(steps.at(i), start, steps.last()); ++i)
-        for (const VN_PathItem &item : items)
-            if (item.model->nbdef > 0) {
-                VN_shapeAddKey(item.model, 0, 1);
-                vn_modelMarkChanged(item.model, VN_CHANGED_GEOMETRY);
-            }
+        for (const VN_PathItem &item : items) {
+            const void *former = i > 0 ? shapes.end()[-std::ssize(items)].geometry : nullptr;
+            shapes.push_back({item.model, VN_frameCurrent, shapeNow(item.model, former)});
+        }
+    std::ranges::for_each(shapes, addShape);
+    if (std::ranges::any_of(shapes, [](const Shape &shape) { return VN_isModelDeformed(shape.model); }))
+        displayStatusWarning("Remove the deformations now: the shapes contain them already.");
     return 1;
 }
 

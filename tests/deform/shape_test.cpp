@@ -125,7 +125,7 @@ TEST_F(Shapes, WeightsMixAllKeys)
                  {1, 0.5f, 0.5f, 15, "offsets from the rest geometry"},
                  {1, 1, 1, 30, "offsets add up"},
                  {1, -1, 0, -10, "an offset turned round"},
-                 {1, 0, 0, -10, "without weights it stays where it was"}};
+                 {1, 0, 0, 0, "without weights it has its rest geometry"}};
 
     for (int kind = 0; kind < KINDS; ++kind) {
         if (kind == CURVE_FACE)

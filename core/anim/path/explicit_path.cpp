@@ -15,12 +15,10 @@
 #include "core/database/sceneelem.h"
 #include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
-#include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
-#include "core/system/status.h"
 
 // --- the relation
 
@@ -116,14 +114,6 @@ void vn_pathCarryAlong(const __VN_Model *model, __VN_Model *path)
     if (!list || !model->father || vn_movesByGoal(model) || vn_modelIsEffector(model))
         return;
 
-    // A branch that is deformed by lattices or waves stays in its place, so the path can be a part of it. But a path
-    // without points couldn't get keys there.
-    __VN_Model *bent = vn_modelDependencyBelow(model->father);
-    if (bent &&
-        (vn_pathPoints(path) == 0 || VN_modelTreeSplineFitting(bent) || VN_modelBranchPatchFitting(bent))) {
-        VN_modelCopyTransformation(model->father, path);
-        return displayStatusWarning("The path doesn't move with the branch, which is bent.");
-    }
     // Keeping the path's place would give it a scaling and rotation of its own, which shear below a father with
     // different scalings.
     VN_modelCreateParent(VN_findGlData(list, model->father, VN_GRAF_MODEL),

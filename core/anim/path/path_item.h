@@ -55,17 +55,26 @@ std::vector<__VN_GrafNode *> vn_selectedPathItems();
 
 // ---- The geometry of a path. Scene files may give any model as path; these return null, false or 0 then
 
+// These functions return the path's own curve, which gets the keys. Deformers of the branches that the path lies in
+// don't act on it
 VN_Spline *vn_pathSpline(const __VN_Model *path);
 __VN_NurbsCrv *vn_pathNurbs(const __VN_Model *path);
+
+// Returns the curve that an item follows. A model that the same branch deformers bend as the path follows the path's
+// own curve, since it is bent afterwards. All others follow the curve as it is shown. follower null: a camera or light;
+// the path itself: gives its own curve
+void *vn_pathCurveFor(const __VN_Model *path, const __VN_Model *follower);
 
 // These count points without the phantom ends of b-splines and cardinals
 int vn_pathPoints(const __VN_Model *path);
 int vn_splinePathPoints(const VN_Spline *spline);
 int vn_splinePathKey(const VN_Spline *spline, int point); // index of the spline key for a point
 
-// Find a position in the axes of the path
-bool vn_pathPointAt(const __VN_Model *path, float percentage, float *distance, VN_Vector *point);
-bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point); // explicit path; frames from 0
+// Find a position of the follower, in the axes of the path
+bool vn_pathPointAt(const __VN_Model *path, const __VN_Model *follower, float percentage, float *distance,
+                    VN_Vector *point);
+bool vn_pathPointAtFrame(const __VN_Model *path, const __VN_Model *follower, float u,
+                         VN_Vector *point); // explicit path; frames from 0
 
 // ---- Keys
 
@@ -97,9 +106,7 @@ __VN_Model *vn_explicitPath(__VN_Elem *elem);
 void vn_explicitPathTie(__VN_Model *model, __VN_Model *path, int firstFrame); // replaces the former path
 
 // Gives a new path the father of its model, so that it moves with what moves the model, and puts it into the father's
-// axes. Models that are moved by a goal have their path in the world. If the branch is deformed by a curve or surface,
-// that would deform the path too, so the path only gets the father's placement; and so does a path without points in
-// any deformed branch
+// axes. Models that are moved by a goal have their path in the world
 void vn_pathCarryAlong(const __VN_Model *model, __VN_Model *path);
 
 // Makes a new path through points in the axes of the model's translation; model null: in the world

@@ -7,17 +7,53 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
+#include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
+
+// The curve without the deformers of the branches that the path lies in. Its points are in the axes of the path. If the
+// path also has deformers of its own, it is the curve as shown
+static void *ownCurve(const __VN_Model *path)
+{
+    const bool isBent = path->latdep != path && path->curdef < path->nbdef &&
+                        !vn_modelHasDeformer(const_cast<__VN_Model *>(path));
+    return isBent ? path->data[path->curdef] : path->definition;
+}
+
+void *vn_pathCurveFor(const __VN_Model *path, const __VN_Model *follower)
+{
+    return follower && follower->latdep == path->latdep ? ownCurve(path) : path->definition;
+}
+
+static VN_Spline *asSpline(const __VN_Model *path, void *curve)
+{
+    return path->type == VN_MODELTYPE_SPLINE ? static_cast<VN_Spline *>(curve) : nullptr;
+}
+
+static __VN_NurbsCrv *asNurbs(const __VN_Model *path, void *curve)
+{
+    return path->type == VN_MODELTYPE_NURBS_CURVE ? static_cast<__VN_NurbsCrv *>(curve) : nullptr;
+}
 
 VN_Spline *vn_pathSpline(const __VN_Model *path)
 {
-    return path && path->type == VN_MODELTYPE_SPLINE ? static_cast<VN_Spline *>(path->definition) : nullptr;
+    return path ? asSpline(path, ownCurve(path)) : nullptr;
 }
 
 __VN_NurbsCrv *vn_pathNurbs(const __VN_Model *path)
 {
-    return path && path->type == VN_MODELTYPE_NURBS_CURVE ? static_cast<__VN_NurbsCrv *>(path->definition)
-                                                          : nullptr;
+    return path ? asNurbs(path, ownCurve(path)) : nullptr;
+}
+
+// Converts a point of vn_pathCurveFor() to the axes of the path.
+static void toAxesOfPath(const __VN_Model *path, const __VN_Model *follower, VN_Vector *point)
+{
+    if (vn_pathCurveFor(path, follower) == ownCurve(path) || VN_matrixEqual(path->latdep->gmat, path->gmat))
+        return;
+    float intoPath[4][4];
+    vn_intoPlacement(path->gmat, intoPath);
+    VN_vectorMultiplyMatrix(point, path->latdep->gmat, point, 1);
+    VN_vectorMultiplyMatrix(point, intoPath, point, 1);
 }
 
 static bool hasPhantomEnds(const VN_Spline *spline)
@@ -43,26 +79,32 @@ int vn_pathPoints(const __VN_Model *path)
     return curve && curve->points ? curve->dir.noPoints : 0;
 }
 
-bool vn_pathPointAt(const __VN_Model *path, float percentage, float *distance, VN_Vector *point)
+bool vn_pathPointAt(const __VN_Model *path, const __VN_Model *follower, float percentage, float *distance,
+                    VN_Vector *point)
 {
-    if (VN_Spline *spline = vn_pathSpline(path)) {
-        *distance = float(percentage * 0.01 * VN_splineLength(spline));
-        return VN_splineValue(spline, VN_splineDistanceToFactor(spline, *distance), point);
-    }
-
-    __VN_NurbsCrv *curve = vn_pathNurbs(path);
-    if (!curve || !curve->points || !vn_nurbsDirValid(&curve->dir))
+    if (!path)
         return false;
-    const double along = percentage * 0.01 * VN_nurbsCurveLength(curve);
-    *distance = float(along);
-    *point = toFloat(VN_nurbsCrvValue(curve, VN_nurbsDistanceToFactor(curve, along), 0));
+    void *const followed = vn_pathCurveFor(path, follower);
+    if (VN_Spline *spline = asSpline(path, followed)) {
+        *distance = float(percentage * 0.01 * VN_splineLength(spline));
+        if (!VN_splineValue(spline, VN_splineDistanceToFactor(spline, *distance), point))
+            return false;
+    } else {
+        __VN_NurbsCrv *curve = asNurbs(path, followed);
+        if (!curve || !curve->points || !vn_nurbsDirValid(&curve->dir))
+            return false;
+        const double along = percentage * 0.01 * VN_nurbsCurveLength(curve);
+        *distance = float(along);
+        *point = toFloat(VN_nurbsCrvValue(curve, VN_nurbsDistanceToFactor(curve, along), 0));
+    }
+    toAxesOfPath(path, follower, point);
     return true;
 }
 
 // Distances below this count as being at the point.
 static constexpr float AT_POINT = 0.0001f;
 
-bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point)
+bool vn_pathPointAtFrame(const __VN_Model *path, const __VN_Model *follower, float u, VN_Vector *point)
 {
     const int points = vn_pathPoints(path);
     if (points < 1)
@@ -71,14 +113,16 @@ bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point)
     const float nearest = std::round(u);
     const bool atPoint = std::fabs(u - nearest) < AT_POINT;
     const int index = int(std::clamp(nearest, 0.0f, float(points - 1)));
-    if (VN_Spline *spline = vn_pathSpline(path)) {
-        if (!atPoint)
-            return VN_splineValue(spline, u, point);
-        *point = spline->keys[vn_splinePathKey(spline, index)].position;
-        return true;
+    void *const followed = vn_pathCurveFor(path, follower);
+    if (VN_Spline *spline = asSpline(path, followed)) {
+        if (atPoint)
+            *point = spline->keys[vn_splinePathKey(spline, index)].position;
+        else if (!VN_splineValue(spline, u, point))
+            return false;
+    } else {
+        const __VN_NurbsCrv *curve = asNurbs(path, followed);
+        *point = toFloat(atPoint ? vn_cartesian(curve->points[index]) : VN_nurbsCrvValue(curve, u, 0));
     }
-
-    const __VN_NurbsCrv *curve = vn_pathNurbs(path);
-    *point = toFloat(atPoint ? vn_cartesian(curve->points[index]) : VN_nurbsCrvValue(curve, u, 0));
+    toAxesOfPath(path, follower, point);
     return true;
 }

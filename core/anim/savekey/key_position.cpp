@@ -21,6 +21,7 @@
 #include "core/system/matrix.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/vector_operators.h"
 
 namespace
 {
@@ -96,29 +97,31 @@ static VN_Vector placeOf(const VN_PathItem &item)
     return item.model && vn_movesByGoal(item.model) ? vn_goalOf(item.model) : *item.position;
 }
 
-// Converts the position to the axes of the path. If the item is where its curve puts it, this point is returned, since
-// a conversion through the world adds rounding errors
+// Converts the position to the path's own curve, without what deformers add there to the curve as shown. If the item is
+// where its curve puts it, this point is returned, since a conversion through the world adds rounding errors
 static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *percents)
 {
-    VN_Vector point;
+    VN_Vector point, own, bend = {};
     float distance;
-    if (percents->nbKeys > 0 &&
-        vn_pathPointAt(path, VN_fcurveFrameValue(percents, VN_frameCurrent), &distance, &point)) {
+    const float percent = percents->nbKeys > 0 ? VN_fcurveFrameValue(percents, VN_frameCurrent) : 0;
+    if (percents->nbKeys > 0 && vn_pathPointAt(path, item.model, percent, &distance, &point)) {
         VN_Vector place = point;
         if (item.model)
             vn_modelComputePathTranslation(item.model, path, &place);
         else
             VN_vectorMultiplyMatrix(&place, path->gmat, &place, 1);
+        vn_pathPointAt(path, path, percent, &distance, &own);
         if (vn_isSamePlace(place, placeOf(item)))
-            return point;
+            return own;
+        bend = point - own;
     }
     if (item.model)
-        return vn_modelPlaceOnPath(item.model, path);
+        return vn_modelPlaceOnPath(item.model, path) - bend;
 
     float intoPath[4][4];
     vn_intoPlacement(path->gmat, intoPath);
     VN_vectorMultiplyMatrix(item.position, intoPath, &point, 1);
-    return point;
+    return point - bend;
 }
 
 fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
@@ -149,5 +152,7 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
         VN_pathAddKeyPct(spline, percents, &position, link);
     else
         VN_nurbsPathAddKeyPct(vn_pathNurbs(path), percents, &position, link);
+    if (path->latdep != path) // shows the new point
+        VN_modelTouchGeometry(path);
     return percents;
 }

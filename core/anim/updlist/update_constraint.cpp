@@ -5,6 +5,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/path.h"
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist/symmetry_order.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
@@ -22,6 +23,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/model/bare_model.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
@@ -249,6 +251,16 @@ static void followTangent(VN_UpdNode *node, __VN_Model *model, __VN_Model *curve
             VN_elemdictGetRelation(dict, VN_elemdictGetElem(dict, node->chapter, node->element),
                                    VN_REL_TANGENT_CONSTRAINT, VN_cid.id[VN_CHAP_MODELS], 0);
         node->data = rel ? rel->data : nullptr;
+    }
+
+    // If the same branch deformers bend both, the model looks along the curve as it is without them.
+    __VN_Model unbent;
+    if (void *own = vn_pathCurveFor(curve, model); own != curve->definition) {
+        unbent = vn_bareModel(*curve);
+        unbent.type = curve->type;
+        unbent.definition = own;
+        unbent.latdep = &unbent;
+        curve = &unbent;
     }
 
     auto *data = static_cast<tangent_data *>(node->data);

@@ -230,12 +230,6 @@ static void cameraRoll(VN_UpdNode *node, float, VN_UpdPostInfo *)
         VN_camMat(static_cast<VN_Camera *>(node->object), matrix);
 }
 
-static void shape(VN_UpdNode *node, float time, VN_UpdPostInfo *)
-{
-    if (VN_glbAnim.plotMode != VN_PLOT_SHAPES || !isSelectedItself(node))
-        animShapeUpdate(node, time);
-}
-
 static void quickStretch(VN_UpdNode *node, float, VN_UpdPostInfo *post)
 {
     if (VN_glbAnim.plotMode == VN_PLOT_VELOCITY && isSelectedItself(node))
@@ -310,7 +304,7 @@ static constexpr Handler transfoHandlers[] = {
 
 static constexpr Handler geomHandlers[] = {
     {VN_UPD_END_OF_GEOMETRY, leaving<vn_animPostGeomUpdate>},
-    {VN_REL_SHAPE_ANIMATION, shape},
+    {VN_REL_SHAPE_ANIMATION, at<animShapeUpdate>},
     {VN_REL_MODEL_ENVELOPE, at<vn_animEnvelopeUpdate>},
     {VN_REL_NODE_LATTICE, leaving<vn_animLatticeUpdate>},
     {VN_REL_BRANCH_LATTICE, leaving<vn_animLatticeUpdate>},

@@ -108,25 +108,25 @@ static void tellTangentConstraint(__VN_Elem *elem, const __VN_Model *path, float
 static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, void *object, __VN_Model *path,
                                      float percentage)
 {
+    __VN_Model *model = relation == VN_REL_MODEL_PATH ? static_cast<__VN_Model *>(object)
+                        : relation == VN_REL_WAVE_PATH
+                            ? VN_waveGetIconModel(static_cast<wave_list_struct *>(object))
+                            : nullptr;
     float distance;
     VN_Vector point;
-    if (!object || !vn_pathPointAt(path, percentage, &distance, &point))
+    if (!object || !vn_pathPointAt(path, model, percentage, &distance, &point))
         return;
 
     VN_Vector world;
     VN_vectorMultiplyMatrix(&point, path->gmat, &world, 1);
     switch (relation) {
     case VN_REL_MODEL_PATH:
-    case VN_REL_WAVE_PATH: {
-        auto *model = relation == VN_REL_MODEL_PATH
-                          ? static_cast<__VN_Model *>(object)
-                          : VN_waveGetIconModel(static_cast<wave_list_struct *>(object));
+    case VN_REL_WAVE_PATH:
         if (!model)
             return;
         placeModel(model, path, point);
         tellTangentConstraint(elem, path, percentage, distance, point);
         return;
-    }
     case VN_REL_CAMERA_PATH:
         static_cast<VN_Camera *>(object)->position = world;
         return;
@@ -199,7 +199,7 @@ void vn_animExplPathUpdate(VN_UpdNode *node, float time)
 
     const int firstFrame = node->data ? *static_cast<const int32_t *>(node->data) : VN_frameStart;
     VN_Vector point;
-    if (!vn_pathPointAtFrame(path, VN_secAsFrame(time) - float(firstFrame), &point))
+    if (!vn_pathPointAtFrame(path, model, VN_secAsFrame(time) - float(firstFrame), &point))
         return;
 
     placeModel(model, path, point);

@@ -82,12 +82,12 @@ bool vn_JointBounds::contains(const Bound &bound, const VN_Vector &world)
 
     default: {
         const VN_Vector &min = bound.min, &max = bound.max;
-        return p.x >= min.x && p.x <= max.x && p.y >= min.y && p.y <= max.y && p.z >= min.z && p.z <= max.z &&
-               std::all_of(bound.sides.begin(), bound.sides.end(), [&p](const VN_Plane &side) {
-                   const VN_Vector outward = side.point - p;
-                   return outward.x * side.normal.x + outward.y * side.normal.y + outward.z * side.normal.z >=
-                          0;
-               });
+        if (p.x < min.x || p.x > max.x || p.y < min.y || p.y > max.y || p.z < min.z || p.z > max.z)
+            return false;
+        // The surface may look outwards or inwards.
+        const auto ahead = [&p](const VN_Plane &side) { return dot(side.point - p, side.normal); };
+        return std::ranges::all_of(bound.sides, [&](const VN_Plane &side) { return ahead(side) >= 0; }) ||
+               std::ranges::all_of(bound.sides, [&](const VN_Plane &side) { return ahead(side) <= 0; });
     }
     }
 }

@@ -26,11 +26,11 @@ struct vn_FittedBox {
 };
 
 // branch 1: includes all models below, in the space of the model
-inline vn_FittedBox vn_boxToFit(__VN_Model *model, int branch)
+inline vn_FittedBox vn_boxToFit(__VN_Model *model, int branch, bool toCurve)
 {
     vn_FittedBox box;
     if (branch)
-        VN_modelHierarchyBounding(model, &box.lower, &box.upper);
+        vn_branchBoxBeforeFitting(model, toCurve, &box.lower, &box.upper);
     else
         VN_modelComputeBoundingCP(model, &box.lower, &box.upper);
     const VN_Vector size = box.upper - box.lower;

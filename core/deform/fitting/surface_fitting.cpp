@@ -152,7 +152,7 @@ int vn_pfittingPlace(VN_PtchFitting *fitting, __VN_Model *model, int branch)
     if (!(u.length > 0 && v.length > 0))
         return 0;
 
-    vn_FittedBox box = vn_boxToFit(model, branch);
+    vn_FittedBox box = vn_boxToFit(model, branch, false);
     box.widen(0, 0.01f);
     box.widen(1, 0.05f);
     box.widen(2, 0.01f);

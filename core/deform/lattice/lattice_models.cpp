@@ -11,6 +11,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
+#include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/model/model.h"
 
@@ -101,7 +102,7 @@ VN_Lattice *vn_latticeAround(__VN_Model *model, int branch, const int cells[3], 
 
     VN_Vector lower = {}, upper = {}; // stay 0 for joints, which have no points
     if (branch)
-        VN_modelHierarchyBounding(model, &lower, &upper);
+        vn_branchBoxBeforeFitting(model, true, &lower, &upper);
     else
         VN_modelComputeBoundingCP(model, &lower, &upper);
     return VN_latticeInitialize(cells[0] + 1, cells[1] + 1, cells[2] + 1, interp[0], interp[1], interp[2],

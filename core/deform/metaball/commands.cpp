@@ -105,10 +105,10 @@ void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system)
 
 void VN_addMetaSystem()
 {
+    vn_unselectAll();
     if (!addSystem(1))
         return;
 
-    vn_unselectAll();
     VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
     VN_refreshCounter();
 }

@@ -148,8 +148,9 @@ int vn_shapesBlendByWeights(__VN_Model *model, float time)
         return 0;
 
     const bool relative = model->shapeWeight != 0;
+    const vn_KeyBlend keys = vn_blendByWeights(series, model->nbdef - 1, time, relative);
     std::vector<Part> parts;
-    if (!takeKeys(model, vn_blendByWeights(series, model->nbdef - 1, time, relative), &parts))
+    if (!takeKeys(model, keys, &parts) && !(relative && keys.empty()))
         return 0;
 
     // With relative weights, each key adds its offset from the rest geometry. But the weights of NURBS points are added

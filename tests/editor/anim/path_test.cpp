@@ -10,6 +10,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/primitive.h"
+#include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light_types.h"
 #include "core/model/transform.h"
@@ -655,7 +656,54 @@ TEST_F(Paths, KeysOfOneLeaveTheOthers)
     }
 }
 
-// A lattice leaves the models of a branch where they move, unlike a curve along which the branch lies.
+// Branch deformers bend the path, and afterwards the models of the branch that follow it. All others follow the path as
+// it is shown.
+TEST_F(Paths, OfABentBranchCarryAllThatFollow)
+{
+    __VN_Model *father = shown("father"), *inner = shown("inner", father), *outer = shown("outer"),
+               *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    light *lamp = VN_newLight(VN_LIGHT_POINT);
+    VN_modelCreateParent(nodeOf(father), nodeOf(path), 0);
+    const VN_Vector size = {1, 1, 1}, turn = {}, place = {4, 0, 0};
+    VN_modelSetState(path, &size, &turn, &place);
+    vn_itemFollowPath(inner, VN_GRAF_SUBMODEL, path, 11, 41, 1);
+    vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, 1);
+    vn_itemFollowPath(lamp, VN_GRAF_POINT, path, 11, 41, 1);
+    VN_itemSetConstraint(inner, VN_GRAF_SUBMODEL, path, VN_GRAF_SUBMODEL, VN_REL_TANGENT_CONSTRAINT);
+    at(20);
+    const VN_Vector former = inner->gtrs, angles = inner->vrot, way = {0, 7, 0};
+
+    const int cells[3] = {1, 1, 1};
+    const VN_LatInterp kinds[3] = {};
+    VN_Lattice *lattice = vn_latticeAround(father, 1, cells, kinds);
+    for (int i = 0; i < 8; ++i)
+        lattice->points[i] += way;
+    vn_modelPutIntoLattice(father, 1, lattice);
+    at(20);
+    EXPECT_LT(apart(inner->gtrs, former), 0.001f);
+    EXPECT_LT(apart(outer->gtrs, former + way), 0.001f);
+    EXPECT_LT(apart(lamp->position, former + way), 0.001f);
+
+    for (int i = 4; i < 8; ++i) // the path rises
+        lattice->points[i].y += 30;
+    VN_latticeTouch(father, 1);
+    at(20);
+    EXPECT_LT(apart(inner->vrot, angles), 0.001f) << "it is bent along with the path";
+
+    VN_frameCurrent = 20;
+    vn_keyOnPath(lamp, VN_GRAF_POINT, 0);
+    at(20);
+    EXPECT_LT(apart(inner->gtrs, former), 0.001f) << "a key where the lamp is leaves the path as it is";
+
+    inner->trans += way;
+    const VN_Vector keyed = inner->trans;
+    VN_savekeyObjectAll(inner);
+    for (const int frame : {41, 20})
+        at(float(frame));
+    EXPECT_LT(apart(inner->trans, keyed), 0.001f);
+    VN_modelRemoveLattice(father, 1, 1);
+}
+
 TEST_F(Paths, OfPartsInALatticeMoveWithThem)
 {
     __VN_Model *father = shown("father"), *son = shown("son", father);
@@ -688,7 +736,7 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
                  {"stretched and turned", {1.5f, 1, 1}, {0, 0, 0.26f}, false, false},
                  {"mirrored", {-1, 2, 1}, {0.3f, 0.2f, 0.1f}, false, false},
                  {"moving", {1.5f, 1, 3}, {0, 1, 0.26f}, true, false},
-                 {"bent", {1.5f, 1, 1}, {0, 0, 0.26f}, false, false, true},
+                 {"bent and moving", {1.5f, 1, 1}, {0, 0, 0.26f}, true, false, true},
                  {"classic scaling", {1.5f, 1, 1}, {0, 0, 0.26f}, true, true}};
     for (const auto &[what, size, turn, moves, isClassic, isBent] : cases) {
         SCOPED_TRACE(what);
@@ -703,7 +751,7 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
             animate(father, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {1, 90}});
             animate(father, VN_FCV_MODEL_SCALING_Y, {{0, 1}, {1, 3}});
         }
-        if (isBent) // a path within the branch would be bent, too
+        if (isBent)
             vn_modelFitToCurve(father, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1);
         std::vector<VN_Vector> places;
         for (int frame = 1; frame <= 40; ++frame) {
@@ -716,7 +764,7 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
             VN_savekeyObjectAll(son);
         }
         ASSERT_TRUE(son->path);
-        EXPECT_EQ(isBent ? nullptr : father, son->path->father);
+        EXPECT_EQ(father, son->path->father);
         for (int frame = 1; frame <= 40; ++frame) {
             at(float(frame));
             EXPECT_LT(apart(son->gtrs, places[size_t(frame - 1)]), 0.001f) << "frame " << frame;

@@ -7,8 +7,13 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/plot.h"
 #include "core/database/settings.h"
+#include "core/deform/lattice.h"
 #include "core/deform/shape.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/motion/paths.h"
 #include "tests/anim/curve_fixture.h"
@@ -397,6 +402,41 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
         EXPECT_NEAR(model->vrot.y, 0, 1e-4) << "it is back where it was";
     }
     VN_glbDuplic = former;
+}
+
+// Shapes are plotted to replace deformations, also those of a father and former shapes.
+TEST_F(Plots, ShapesShowWhatTheyReplace)
+{
+    __VN_Model *father = shown("father"), *son = shown("son", father);
+    VN_modelAddDefinition(son, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+    const VN_Vector size = {2, 1, 1}, turn = {}, place = {30, 0, 0};
+    VN_modelSetState(father, &size, &turn, &place);
+    ASSERT_EQ(1, vn_shapeInsertKey(son, VN_frameToSec(1)));
+    static_cast<VN_Mesh *>(son->data[0])->vertices[0].position.y = 10;
+    ASSERT_EQ(2, vn_shapeInsertKey(son, VN_frameToSec(11)));
+
+    const int cells[3] = {1, 1, 1};
+    const VN_LatInterp kinds[3] = {};
+    VN_Lattice *lattice = vn_latticeAround(father, 1, cells, kinds);
+    for (int i = 0; i < 8; ++i)
+        lattice->points[i].z += 5;
+    vn_modelPutIntoLattice(father, 1, lattice);
+    const auto corner = [son](int frame) {
+        VN_sceneUpdate(VN_frameToSec(frame));
+        VN_Vector point = static_cast<VN_Mesh *>(son->definition)->vertices[0].position;
+        VN_vectorMultiplyMatrix(&point, son->latdep->gmat, &point, 1);
+        return point;
+    };
+    std::vector<VN_Vector> former;
+    for (const int frame : {1, 6, 11})
+        former.push_back(corner(frame));
+    ASSERT_GT(apart(former[0], former[2]), 5);
+
+    selectOnly(nodeOf(son));
+    EXPECT_EQ(1, vn_plotShapes(1, 11, 5, 0));
+    VN_modelRemoveLattice(father, 1, 1);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_LT(apart(corner(1 + 5 * i), former[size_t(i)]), 0.001f) << i;
 }
 
 // A new path eases in and out, so copies are closer together at its ends. A message tells the user how to get even

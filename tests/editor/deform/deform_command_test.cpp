@@ -149,6 +149,28 @@ TEST_F(DeformCommand, ModelsArePutOnPickedCurves)
     EXPECT_EQ(cube->nodeSplFit, nullptr);
 }
 
+TEST_F(DeformCommand, ABentBranchIsMeasuredAsItWasBefore)
+{
+    __VN_Model *curve = addCurve({{10, 0, 0}, {22, 5, 0}}),
+               *son = add("son", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {5, 0, 0}), cube);
+    ASSERT_EQ(vn_modelFitToCurve(cube, curve, 1), 1);
+    const std::vector<VN_Vector> first = pointsOf(cube), ofSon = pointsOf(son);
+    cube->branchSplFit->translation.y += 3;
+    VN_fittingUpdateMatrix(cube->branchSplFit);
+    VN_splineFitTouch(cube, 1);
+    select(cube);
+    vn_resetSplineFitting(1);
+    expectNear(first, pointsOf(cube));
+    expectNear(ofSon, pointsOf(son));
+
+    // The lattice acts before the branch is bent, so it has to lie around the straight branch.
+    dialogUser.dialogs = {{{lattice::CREATE}}};
+    vn_dialogGetLattice(1);
+    ASSERT_NE(VN_modelTreeLattice(cube), nullptr);
+    EXPECT_NEAR(VN_modelTreeLattice(cube)->boxMin.y, -1, 1e-4f);
+    EXPECT_NEAR(VN_modelTreeLattice(cube)->boxMax.x, 6, 1e-4f);
+}
+
 TEST_F(DeformCommand, WhatLiesOnACurveStaysThereWhereverItsModelGoes)
 {
     const auto inWorld = [this] {

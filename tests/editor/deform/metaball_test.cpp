@@ -240,3 +240,19 @@ TEST_F(Metaballs, SelectionTellsWhichSystemIsMeant)
     select(balls[2]);
     EXPECT_EQ(VN_getActiveMetaSystem(0), nullptr);
 }
+
+TEST_F(Metaballs, NewBallsGoIntoTheNewestSystem)
+{
+    DialogUser user;
+    user.begin();
+    for (int count = 1; count <= 2; ++count) {
+        VN_addMetaSystem();
+        const __VN_Model *system = vn_grafnodeModel(list->lastSelected);
+        for (int ball = 0; ball < 2; ++ball) {
+            VN_addMetaball();
+            ASSERT_TRUE(list->lastSelected);
+            EXPECT_EQ(system, vn_grafnodeModel(list->lastSelected)->father) << "system " << count;
+        }
+    }
+    user.end();
+}

@@ -12,6 +12,7 @@
 #include "core/database/reldict.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
+#include "core/deform/envelope/bounds.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
@@ -574,6 +575,37 @@ TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
     EXPECT_EQ(VN_historyUndoRedo(1), 1);
     ASSERT_NE(root->son->son->brother, nullptr);
     EXPECT_EQ(VN_envelopSkelRoot(root->son->son->brother), root);
+}
+
+// Bounds are used as the command makes them: each as long as its bone, which lies in its middle.
+TEST_F(ActorCommand, NewBoundsHoldThePointsAroundTheirBone)
+{
+    const struct {
+        VN_EnvBndMdlType type;
+        int inside, outside;
+    } cases[] = {{VN_ENVBND_FORCING, vn_JointBounds::FORCED, vn_JointBounds::FREE},
+                 {VN_ENVBND_LIMITING, vn_JointBounds::FREE, vn_JointBounds::EXCLUDED},
+                 {VN_ENVBND_EXCLUDING, vn_JointBounds::EXCLUDED, vn_JointBounds::FREE}};
+    __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *bar = addBar();
+    VN_modelCreateParent(nodeOf(bar), nodeOf(root), 0);
+    vn_envelopeBind(bar, VN_ENV_GLOBAL, root, 100, VN_ASSMTHD_WEIGHTED);
+    for (const auto &[type, inside, outside] : cases)
+        for (const int shape : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE}) {
+            SCOPED_TRACE(testing::Message() << type << ", button " << shape);
+            selectOnly(root->son);
+            VN_Event event = {};
+            event.code = shape;
+            vn_envJntAssBound(&event, type);
+            __VN_Model *bound = root->son->lastSon;
+            for (int turned = 0; turned <= (bound->type == VN_MODELTYPE_MESH); ++turned) {
+                if (turned) // as boxes of older scenes are
+                    vn_meshInverse(static_cast<VN_Mesh *>(bound->definition));
+                const vn_JointBounds bounds(root->son);
+                EXPECT_EQ(inside, bounds.test({20.5f, 1.5f, 0}));
+                EXPECT_EQ(outside, bounds.test({60.5f, 1.5f, 0}));
+            }
+            VN_graflistDeleteNode(list, nodeOf(bound), 0);
+        }
 }
 
 // Returns, by the position along X, the weight of the second of two bones. It is -1 if the weights of both don't add up
