@@ -11,6 +11,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/system/errors.h"
 #include "core/system/plain_numbers.h"
@@ -212,6 +213,15 @@ bool vn_chnIsSelected(const __VN_GrafNode *node)
     return node->selected != VN_SELECTED_NOT ||
            (interest && interest->data == node->data && interest->selected != VN_SELECTED_NOT &&
             vn_chnMainNode(const_cast<__VN_GrafNode *>(interest)) == node);
+}
+
+std::vector<__VN_GrafNode *> vn_chnSelectedObjects()
+{
+    std::vector<__VN_GrafNode *> objects;
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+        if (vn_chnMainNode(node) == node && vn_chnIsSelected(node) && node->selected != VN_SELECTED_MEMBER)
+            objects.push_back(node);
+    return objects;
 }
 
 static bool exists(const _vn_Chns &setup, vn_ChnLeaf *leaf)

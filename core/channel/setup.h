@@ -73,6 +73,8 @@ std::string vn_chnShortText(const vn_ChnFormula &formula, const expr_node *node,
 __VN_GrafNode *
 vn_chnMainNode(__VN_GrafNode *node); // given an interest, that of its camera or spot; else the node itself
 bool vn_chnIsSelected(const __VN_GrafNode *node); // whether it or its interest is selected; false for null
+// The selected objects. Parts that are selected with their branch don't count
+std::vector<__VN_GrafNode *> vn_chnSelectedObjects();
 
 // Reads or writes the formula as target = scale x source + offset. False: the formula has another form
 bool vn_chnScaling(const channel_item_strct &connection, float *scale, float *offset);

@@ -16,7 +16,7 @@
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
-#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -507,10 +507,7 @@ void vn_chnEditConnections(__VN_GrafNode *node, int first)
 void VN_dialogChnItemSetup()
 {
     VN_chnInitialisation();
-    std::vector<__VN_GrafNode *> selected;
-    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-        if (vn_chnMainNode(node) == node && vn_chnIsSelected(node))
-            selected.push_back(node);
+    const std::vector<__VN_GrafNode *> selected = vn_chnSelectedObjects();
     if (selected.size() != 1)
         vn_printMessage(VN_SEVERITY_WARNING,
                         selected.empty() ? "An object must be selected." : "More than one object selected");

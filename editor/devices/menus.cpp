@@ -8,7 +8,6 @@
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
-#include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
@@ -91,8 +90,8 @@ void VN_chnCopySelection(VN_Event *event)
     vn_chnValidate(*vn_vantChn);
 
     int copied = 0;
-    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-        if (vn_chnMainNode(node) == node && node != picked && vn_chnIsSelected(node))
+    for (__VN_GrafNode *node : vn_chnSelectedObjects())
+        if (node != picked)
             copied += copyConnections(picked, node);
     vn_chnValidate(*vn_vantChn);
     const char *name = VN_grafnodeGetName(picked);

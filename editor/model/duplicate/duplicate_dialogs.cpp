@@ -264,17 +264,3 @@ void vn_dialogDuplicationOptions()
     if (!accepted)
         by = former;
 }
-
-// ---- Commands for the target in the mode box ----
-
-void vn_duplicate()
-{
-    const int target = VN_glbManip.target;
-    vn_duplicateSelection(target == VN_MANIP_POL || target == VN_MANIP_TAG, 0);
-}
-
-void vn_duplicateRepeatedly(int instance)
-{
-    vn_duplicateRepetitive(VN_glbManip.target == VN_MANIP_POL,
-                           instance ? "Repetitive Instantiation" : "Repetitive Duplication", instance);
-}

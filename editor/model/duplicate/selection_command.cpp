@@ -364,6 +364,12 @@ void vn_duplicateSelection(int polygons, int instance)
     duplicate(polygons, instance, nullptr);
 }
 
+void vn_duplicate()
+{
+    const int target = VN_glbManip.target;
+    vn_duplicateSelection(target == VN_MANIP_POL || target == VN_MANIP_TAG, 0);
+}
+
 static bool hasSelectedPolygon(const __VN_GrafNode *node)
 {
     const __VN_Model *model = vn_grafnodeModel(node);
@@ -373,8 +379,9 @@ static bool hasSelectedPolygon(const __VN_GrafNode *node)
     return mesh && mesh->polygonList;
 }
 
-void vn_duplicateRepetitive(int polygons, const char *title, int instance)
+void vn_duplicateRepeatedly(int instance)
 {
+    const bool polygons = VN_glbManip.target == VN_MANIP_POL;
     const std::vector<__VN_GrafNode *> models = vn_selectedModels(VN_WALK_ALL);
     if (polygons && std::none_of(models.begin(), models.end(), [](const __VN_GrafNode *node) {
             return vn_modelIsMesh(vn_grafnodeModel(node));
@@ -386,6 +393,7 @@ void vn_duplicateRepetitive(int polygons, const char *title, int instance)
         return sayNothingIsSelected(true);
 
     __VN_RepetitionData *steps = nullptr;
+    const char *title = instance ? "Repetitive Instantiation" : "Repetitive Duplication";
     if (VN_dialogRepetitiveTransformation(title, &steps, 1) && steps->count > 0)
         duplicate(polygons, instance, steps);
     free(steps);

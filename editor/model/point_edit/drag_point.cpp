@@ -117,14 +117,14 @@ struct Plane {
 class Drag
 {
   public:
-    Drag(__VN_Grafport *view, const vn_PickedPoint &picked)
+    Drag(__VN_Grafport *view, const vn_PickedPoint &picked, bool isNew)
         : view(view), point(picked), start(vn_pickedPosition(picked)), around(picked, start), plane(picked),
-          magnet(view->grid && view->grid->magnet)
+          magnet(view->grid && view->grid->magnet), isNew(isNew)
     {
         vn_intoPlacement(point.model->gmat, toModel);
         VN_vectorMultiplyMatrix(&start, point.model->gmat, &startInWorld, 1);
     }
-    void run(bool mayTakeKey);
+    void run();
 
   private:
     void step(int x, int y);
@@ -137,7 +137,7 @@ class Drag
     VN_Vector start, startInWorld;
     Around around;
     Plane plane;
-    bool magnet, mayTakeKey = false;
+    bool magnet, isNew;
     float toModel[4][4];
 };
 } // namespace
@@ -164,8 +164,9 @@ bool Drag::snap(int x, int y, VN_Vector *place)
 void Drag::move(VN_Vector to)
 {
     if (!around.weights) {
-        // With the right button, a handle moves its key along.
-        if (mayTakeKey && point.part != 1 && vn_heldButtons().right) {
+        // A handle moves its key along with the right button, and that of a new key with the magnet.
+        const bool takesKey = isNew ? magnet : vn_heldButtons().right;
+        if (takesKey && point.part != 1 && point.spline->type == VN_SPLINETYPE_BEZIER) {
             const VN_Vector way = to - vn_pickedPosition(point);
             point.number += 1 - point.part;
             point.part = 1;
@@ -209,9 +210,8 @@ void Drag::step(int x, int y)
     touch();
 }
 
-void Drag::run(bool keys)
+void Drag::run()
 {
-    mayTakeKey = keys && point.spline && point.spline->type == VN_SPLINETYPE_BEZIER;
     const int constrained = VN_getConstraintUpdateList(VN_RELGR_GEOM, 0);
     const bool isMaster = VN_modelIsMaster(VN_modelRoot(point.model));
     const int all = isMaster || constrained ? VN_REFRESH_ALL : 0;
@@ -262,5 +262,5 @@ void VN_dragPoint(VN_Event *event, __VN_GrafNode *node, int index)
         return;
     if (!isGiven || picked.lattice) // otherwise the caller has saved the points for undo
         vn_savePoints(picked.node);
-    Drag(view, picked).run(!isGiven);
+    Drag(view, picked, isGiven).run();
 }

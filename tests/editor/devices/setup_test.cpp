@@ -212,6 +212,23 @@ TEST_F(ChannelSetupTest, ConnectionsAreCopiedFromTheObjectThatIsClicked)
     EXPECT_NE(std::string::npos, said().find("2 channel item(s) copied from ball")) << said();
 }
 
+// Parts that are selected with their branch move along with it.
+TEST_F(ChannelSetupTest, OnlyTheHeadOfASelectedBranchIsConnected)
+{
+    const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+    __VN_Model *arm = shown("arm");
+    shown("hand", arm);
+    add(driver("glove", {"thumb"}));
+    ASSERT_TRUE(connect("ball.etrnx = CHN glove.thumb"));
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, nodeOf(arm), VN_SELECT_BRANCH);
+
+    Pointer mouse;
+    mouse.under = nodeOf(ball);
+    VN_chnCopySelection(&mouse.event);
+    EXPECT_EQ("ball.etrnx = CHN glove.thumb|arm.etrnx = CHN glove.thumb|", formulas());
+}
+
 // Older programs left out empty names.
 TEST_F(ChannelSetupTest, ReadsChannelsWithAndWithoutNames)
 {

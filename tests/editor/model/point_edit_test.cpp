@@ -117,6 +117,21 @@ TEST_F(PointEdit, ProportionsAreSetInTheirDialog)
     vn_proportion = former;
 }
 
+TEST_F(PointEdit, NewKeysGoToThePointOfTheMagnet)
+{
+    addSpline(VN_SPLINETYPE_LINEAR, {{-30.5f, .5f, 2}, {30.5f, .5f, 2}});
+    VN_GridDef grid = {};
+    grid.magnet = 1;
+    view.grid = &grid;
+    for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER}) {
+        const VN_Spline *spline = addSpline(type, {{.5f, 50.5f, 0}});
+        press(vn_insertPoint, {25.5f, 5.5f, 0}, {1, 0, 0});
+        ASSERT_EQ(spline->nbKey, 2);
+        EXPECT_TRUE(isAt(spline->keys[1].position, 30.5f, .5f, 2)) << type;
+        EXPECT_TRUE(isAt(spline->keys[1].outHandle, 30.5f, .5f, 2)) << type;
+    }
+}
+
 TEST_F(PointEdit, KeysAreAddedBeforeBetweenAndBehind)
 {
     const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{-40.5f, .5f, 3}, {40.5f, .5f, 3}});
