@@ -40,8 +40,10 @@ int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models);
 void vn_cusRestoreWaiting(); // creates the instances that exchange whole scenes; call after loading
 void VN_cusSceneRead();      // creates missing instances of the current scene's icons, without inputs
 
-// Gives copied icons effects of their own, which work on the same models. The arguments are two whole branches, or two
-// single models.
+std::vector<__VN_Model *> vn_cusModelsOf(__VN_Model *icon); // which its effect reads or changes
+
+// Gives copied icons effects of their own. They work on what vn_usedByCopy gives for the models. The arguments are two
+// whole branches, or two single models.
 void VN_cusCopyEffects(__VN_Model *branch, __VN_Model *copies);
 
 // Keeps the effect of an icon for undo, because it is deleted with its icon. Its program is started again.

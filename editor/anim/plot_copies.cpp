@@ -10,6 +10,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -20,11 +21,13 @@
 #include "editor/model/duplicate.h"
 #include "editor/model/duplicate/copy_in_scene.h"
 
+// Without icons, whose copies would add further effects to the originals
 static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
 {
     std::vector<__VN_GrafNode *> found;
     for (__VN_GrafNode *node : vn_nodes(list))
-        if (node->selected != VN_SELECTED_NOT && (vn_graftypeIsModel(node->type)))
+        if (const __VN_Model *model = vn_grafnodeModel(node);
+            model && node->selected != VN_SELECTED_NOT && model->role != VN_ALGO_CUS_ICON)
             found.push_back(node);
     return found;
 }

@@ -180,6 +180,7 @@ class QueryDialog
         showValues();
         VN_setTexed(dialog, VALUE, has ? shown.value.c_str() : "??");
         operatorRows.mark([&](int row) { return has && operators[row].oper == shown.oper; });
+        valueRows.mark([&](int row) { return values[size_t(row)] == shown.value; });
         for (const int item : {FIELD, OPERATOR, VALUE, ACCEPT, COPY, CUT})
             VN_setStateGhost(dialog, item, !has);
     }

@@ -2,6 +2,8 @@
 #include "platform/gl/gl.h"
 
 #include <string.h>
+
+#include <algorithm>
 #include <string>
 
 #include "core/system/errors.h"
@@ -114,6 +116,7 @@ void vn_statusDrawMessage(const char *text, int kind, int unread)
 
     // Cuts long texts at the start, since most are paths, whose end says more.
     std::string end = text;
+    std::replace(end.begin(), end.end(), '\n', ' ');
     const size_t length = static_cast<size_t>(layout.length);
     if (end.size() > length)
         end = "..." + end.substr(end.size() - (length - 4));

@@ -111,6 +111,22 @@ TEST_F(Resampling, AFitNeedsFewKeysAndLeavesTheFormerOnes)
     EXPECT_EQ(0, vn_fitSplineToFcurve(fcv, VN_FIT_LINES, 0));
 }
 
+// Straight lines fit without handles on one side, and must not lose the key there.
+TEST_F(Resampling, AFitKeepsCornersAndSteps)
+{
+    for (const int interpolation : {VN_INTERP_LINEAR, VN_INTERP_CONSTANT}) {
+        reset(VN_FCV_FOG_COLOUR_RED);
+        for (const auto &[frame, value] : {std::pair{1, 0}, {11, 5}, {21, 0}})
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(value), 0, 0, interpolation));
+        const std::vector<float> before = each(1);
+        vn_convertToRawFcurve(fcv);
+        ASSERT_EQ(1, vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, 1e-6));
+        vn_cleanEFcurveKeys(fcv, 1e-3f);
+        EXPECT_LT(worstAgainst(before, 1), 1e-3f) << interpolation;
+        EXPECT_LT(fcv->nbKeys, 15) << interpolation;
+    }
+}
+
 TEST_F(Resampling, TaggedKeysAreCopiedToAnotherTime)
 {
     for (int i = 0; i < 4; ++i)

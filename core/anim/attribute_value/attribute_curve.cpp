@@ -24,7 +24,7 @@ static constexpr struct {
 int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    const fcurve *fcv = at ? at.record<fcurve>() : nullptr;
+    fcurve *fcv = at ? at.record<fcurve>() : nullptr;
 
     // The animation files of hierarchies are elements of the same chapter, but have no fcurve as record.
     if (!fcv || at.elem->hierLevel == 0)
@@ -32,6 +32,8 @@ int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
     if (at.id == VN_FCV_FCURVE_PARAMETER)
         return vn_attributeGiveText(at, VN_fcvGetNameFromType(fcv->type));
+    if (at.id == VN_FCV_FCURVE_MINIMUM || at.id == VN_FCV_FCURVE_MAXIMUM)
+        VN_fcvMinMaxValue(fcv); // loads and edits leave them behind
     for (const auto &row : curveRows)
         if (row.id == at.id)
             return vn_attributeGive(at, vn_fieldNumber(fcv, row.field, 0));

@@ -14,6 +14,7 @@
 #include "core/geometry/fitting.h"
 #include "core/geometry/spline.h"
 #include "core/model/history.h"
+#include "core/system/vector_operators.h"
 
 int vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
 {
@@ -127,9 +128,17 @@ void vn_cleanEFcurveKeys(fcurve *fcv, float tolerance)
 
 // --- fewer keys through a fit
 
-static float slopeTo(const VN_Vector &from, const VN_Vector &to)
+// The slope at one end of a Bezier piece, whose other points follow in order. A handle can be without length; the next
+// point then tells the direction.
+static float slopeAt(const VN_Vector &end, const VN_Vector &handle, const VN_Vector &otherHandle,
+                     const VN_Vector &otherEnd)
 {
-    return (to.y - from.y) / (to.x - from.x);
+    constexpr float NO_LENGTH = 1e-4f;
+    const VN_Vector *to = &handle;
+    for (const VN_Vector *next : {&otherHandle, &otherEnd})
+        if (length(*to - end) < NO_LENGTH)
+            to = next;
+    return (to->y - end.y) / (to->x - end.x);
 }
 
 // Fits times and values as x and y of a curve. Where the curve is vertical, no key is made.
@@ -151,13 +160,15 @@ static std::vector<VN_Fcvkey> fittedKeys(const fcurve *fcv, double tolerance)
 
     std::vector<VN_Fcvkey> keys;
     for (int i = 0; i < fitted->nbKey; ++i) {
-        const VN_SplineKey &from = fitted->keys[i];
+        const VN_SplineKey *at = &fitted->keys[i];
         VN_Fcvkey key = {};
         VN_fkeyInitialize(&key);
-        key.time = from.position.x;
-        key.value = from.position.y;
-        key.leftSlope = i > 0 ? slopeTo(from.inHandle, from.position) : 0;
-        key.rightSlope = i < fitted->nbKey - 1 ? slopeTo(from.position, from.outHandle) : 0;
+        key.time = at->position.x;
+        key.value = at->position.y;
+        if (i > 0)
+            key.leftSlope = slopeAt(at->position, at->inHandle, at[-1].outHandle, at[-1].position);
+        if (i < fitted->nbKey - 1)
+            key.rightSlope = slopeAt(at->position, at->outHandle, at[1].inHandle, at[1].position);
         key.interp = VN_INTERP_SPLINE;
         key.slopeFlags = VN_SLOPE_SET_BY_USER | VN_SLOPE_SIDES_DIFFER;
         if (std::fabs(key.leftSlope) < STEEPEST && std::fabs(key.rightSlope) < STEEPEST)

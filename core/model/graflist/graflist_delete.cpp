@@ -242,6 +242,15 @@ static void cutElements(const __VN_GrafNode *node)
     }
 }
 
+// Ends the effects whose icons are in the branch. Otherwise they would end with their models and take their icons out of
+// the branch, which would come back without them.
+static void endEffects(const __VN_GrafNode *node)
+{
+    for (int left = node->nbSub; node && left >= 0; --left, node = node->next)
+        if (__VN_Model *model = vn_grafnodeModel(node); model && model->role == VN_ALGO_CUS_ICON)
+            VN_cusDeleteIcon(model);
+}
+
 static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
                             const std::vector<__VN_GrafNode *> &countedBy)
 {
@@ -291,6 +300,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
         vn_grafnodeSaveHistoryTies(node);
     vn_schematicLeave(elem, 1);
 
+    endEffects(node);
     VN_grafnodeCutConnections(node);
     if (!releaseObject(list, node))
         return;

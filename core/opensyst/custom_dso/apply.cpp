@@ -20,6 +20,7 @@
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
+#include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -208,7 +209,14 @@ class Picker
         const VN_CustomElem *first =
             (isResult ? source->results : source->args) + vn_cusLineStart(occurrences, parameter.line);
         return std::all_of(first, first + occurrences[parameter.line],
-                           [&](const VN_CustomElem &elem) { return add(parameter, elem); });
+                           [&](const VN_CustomElem &elem) { return add(parameter, usedByCopy(elem)); });
+    }
+
+    static VN_CustomElem usedByCopy(VN_CustomElem elem)
+    {
+        if (__VN_Model *model = vn_cusModelAt(elem))
+            elem.elemid = vn_edModelIndex(vn_usedByCopy(model));
+        return elem;
     }
 
     // Returns false if there is no further element. hasEnough then tells whether the picked ones are sufficient.
@@ -485,10 +493,8 @@ static void saveResults(const VN_CustomDsoData &data)
     for (int line = 0; line < data.nbResLines; ++line) {
         const Line results = lineOf(data.results, data.resOccurrences, line);
         for (const VN_CustomElem &result : std::span(results.elems, size_t(results.count)))
-            if (result.chapid == VN_cid.id[VN_CHAP_MODELS])
-                if (const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), result.chapid, result.elemid))
-                    if (auto *model = static_cast<__VN_Model *>(elem->data); vn_geometryKind(model->type))
-                        vn_modelSaveHistoryShapes(model);
+            if (__VN_Model *model = vn_cusModelAt(result); model && vn_geometryKind(model->type))
+                vn_modelSaveHistoryShapes(model);
     }
 }
 

@@ -63,6 +63,7 @@ bool vn_cusExchangesScenes(const custom_effect_list_struct *effect);
 __VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
                           const custom_command_list_struct *command);
 
+__VN_Model *vn_cusModelAt(const QLN_Elem &elem); // null if it is something else, or was deleted
 std::vector<__VN_Model *> vn_cusInputsOf(const custom_effect_list_struct *instance); // all picked models
 void vn_cusRelateInputs(
     const custom_effect_list_struct *instance); // saves the inputs with the scene, as relations

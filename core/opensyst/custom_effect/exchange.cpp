@@ -21,7 +21,6 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/channel/channel.h"
-#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
@@ -268,11 +267,7 @@ __VN_Model *nextPick()
 {
     if (vn_cusPicks->next == vn_cusPicks->end)
         return nullptr;
-    const QLN_Elem *picked = vn_cusPicks->next++;
-    const __VN_Elem *elem = picked->chapid == VN_cid.id[VN_CHAP_MODELS]
-                                ? VN_elemdictGetElem(vn_currentDict(), picked->chapid, picked->elemid)
-                                : nullptr;
-    return elem && elem->deleteState == VN_ELEM_LIVE ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    return vn_cusModelAt(*vn_cusPicks->next++);
 }
 
 int select(const vn_CusRun &run, Command *command)

@@ -9,6 +9,8 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
 #include "core/model/model.h"
@@ -16,6 +18,7 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/program.h"
+#include "core/opensyst/custom_element.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 
@@ -92,6 +95,14 @@ __VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
 {
     const bool isPicked = command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY;
     return isPicked && command->model != instance->icon ? command->model : nullptr;
+}
+
+__VN_Model *vn_cusModelAt(const QLN_Elem &elem)
+{
+    const __VN_Elem *found = elem.chapid == VN_cid.id[VN_CHAP_MODELS]
+                                 ? vn_elemdictLiveElem(vn_currentDict(), elem.chapid, elem.elemid)
+                                 : nullptr;
+    return found ? static_cast<__VN_Model *>(found->data) : nullptr;
 }
 
 void vn_cusFreeCommandList(custom_effect_list_struct *effect)

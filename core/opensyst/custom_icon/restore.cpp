@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -13,15 +14,18 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/exchange.h"
+#include "core/opensyst/custom_effect/geometry.h"
 #include "core/opensyst/custom_icon.h"
 #include "core/opensyst/custom_icon/user_data.h"
 #include "core/system/errors.h"
@@ -273,6 +277,46 @@ const char *VN_cusGetRelName(__VN_Model *icon)
 
 // ---- Copies
 
+std::vector<__VN_Model *> vn_cusModelsOf(__VN_Model *icon)
+{
+    __VN_CustomStatus *module;
+    const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+    if (!effect)
+        return {};
+    std::vector<__VN_Model *> models = vn_cusInputsOf(effect);
+    if (const VN_CustomDsoData *data = effect->dsoData)
+        for (const auto &elems :
+             {std::span(data->args, size_t(data->nbArgs)), std::span(data->results, size_t(data->nbResults))})
+            for (const VN_CustomElem &elem : elems)
+                if (__VN_Model *model = vn_cusModelAt(elem))
+                    models.push_back(model);
+    return models;
+}
+
+// The copy of a model has the shape that effects have given the original. Before a copied effect works on it, it gets
+// the original's own shape.
+static void takeOwnShape(__VN_Model *model)
+{
+    for (__VN_Model *from = model; from; from = VN_modelNextSon(model, from)) {
+        __VN_Model *copy = vn_usedByCopy(from);
+        const bool hasOnlyEffects = from->nbdef == 1 && from->latdep == from && !vn_modelHasDeformer(from);
+        if (copy != from && copy->nbdef > 0 && hasOnlyEffects &&
+            vn_cusTransferPoints(copy->type, from->data[0], copy->data[0]))
+            VN_modelTouchGeometry(copy);
+    }
+}
+
+static void takeOwnShapes(const custom_effect_list_struct &effect)
+{
+    const VN_CustomDsoData *data = effect.dsoData;
+    for (int i = 0; data && i < data->nbResults; ++i)
+        if (data->results[i].groupid == VN_RELGR_GEOM)
+            takeOwnShape(vn_cusModelAt(data->results[i]));
+    for (const custom_command_list_struct *command = effect.commands.next; command; command = command->next)
+        if (vn_cusMovesPoints(command->type) && command->nameLink)
+            takeOwnShape(command->nameLink->model);
+}
+
 static void copyEffect(__VN_Model *icon, __VN_Model *copy)
 {
     VN_cusAddUserData(icon);
@@ -283,11 +327,16 @@ static void copyEffect(__VN_Model *icon, __VN_Model *copy)
     if (!effect || !effect->loaded)
         return; // the copy keeps the user data, as if it came from another system
 
+    takeOwnShapes(*source);
     if (vn_cusIsDso(effect)) {
         vn_cusCopyDsoInstance(effect, source, copy);
         if (custom_effect_list_struct *instance = VN_cusGetEffectByIcon(copy, &module))
             instance->active &= source->active;
-    } else if (repeatCommands(effect, copy, -1, vn_cusInputsOf(source)))
+        return;
+    }
+    std::vector<__VN_Model *> inputs = vn_cusInputsOf(source);
+    std::ranges::transform(inputs, inputs.begin(), vn_usedByCopy);
+    if (repeatCommands(effect, copy, -1, std::move(inputs)))
         vn_cusRelateInputs(VN_cusGetEffectByIcon(copy, &module));
 }
 

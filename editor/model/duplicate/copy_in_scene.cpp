@@ -163,6 +163,7 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
                                            VN_SelectState state, int link, int always, int roots, int steps,
                                            int, int select, int instance)
 {
+    const vn_CopiedTogether branch; // until the effects of its icons are copied
     VN_GrafList *list = vn_currentGrafList();
     __VN_Model *copy = list && source ? newModel(source, state, instance) : nullptr;
     if (!copy)

@@ -3,7 +3,6 @@
 #include <stdlib.h>
 
 #include <algorithm>
-#include <array>
 #include <functional>
 #include <map>
 #include <string>
@@ -21,6 +20,7 @@
 #include "core/deform/fitting.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
@@ -30,6 +30,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/opensyst/custom_icon.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
@@ -256,16 +257,22 @@ void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state)
     tellWhatIsLeft({{node, state}});
 }
 
-// Returns the path of a model, and the curves and surfaces that bend it.
-static std::array<const __VN_Model *, 5> shapesUsedBy(const __VN_Model &model)
+// Returns the path of a model, the curves and surfaces that bend it, and the models of the effect whose icon it is.
+static std::vector<const __VN_Model *> modelsUsedBy(__VN_Model &model)
 {
     const auto curveOf = [](const VN_SplFitting *fitting) { return fitting ? fitting->curve : nullptr; };
     const auto surfaceOf = [](const VN_PtchFitting *fitting) { return fitting ? fitting->surface : nullptr; };
-    return {model.path, curveOf(model.nodeSplFit), curveOf(model.branchSplFit), surfaceOf(model.nodePtchFit),
-            surfaceOf(model.branchPtchFit)};
+    std::vector<const __VN_Model *> used = {model.path, curveOf(model.nodeSplFit),
+                                            curveOf(model.branchSplFit), surfaceOf(model.nodePtchFit),
+                                            surfaceOf(model.branchPtchFit)};
+    if (model.role == VN_ALGO_CUS_ICON)
+        for (const __VN_Model *one : vn_cusModelsOf(&model))
+            used.push_back(one);
+    return used;
 }
 
-// Puts paths, and what bends other objects, before these, so that their copies can use the copies.
+// Puts paths, what bends other objects, and the models of effects before the objects and icons that use them, so that
+// copies can use the copies.
 static void putUsedFirst(std::vector<Source> &sources)
 {
     const auto eachModel = [&](size_t source, const auto &visit) {
@@ -285,8 +292,8 @@ static void putUsedFirst(std::vector<Source> &sources)
         if (isPut[source])
             return;
         isPut[source] = true;
-        eachModel(source, [&](const __VN_Model *model) {
-            for (const __VN_Model *used : shapesUsedBy(*model))
+        eachModel(source, [&](__VN_Model *model) {
+            for (const __VN_Model *used : modelsUsedBy(*model))
                 if (const auto holder = holders.find(used); holder != holders.end())
                     put(holder->second);
         });

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <memory>
 
+#include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
@@ -25,6 +26,7 @@
 #include "core/system/scaling_method.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/spreadsheet_query.h"
 #include "dialogs/spreadsheet_transformation.h"
 #include "editor/spreadsheet/choices.h"
 #include "editor/spreadsheet/sheet.h"
@@ -165,6 +167,20 @@ TEST(SpreadsheetClauses, ParenthesesStayInPairs)
     EXPECT_EQ(shape(), "(xxx)x");
     vn_sprdRemoveClause(&clauses, 0);
     EXPECT_EQ(shape(), "(xx)x");
+}
+
+TEST_F(Spreadsheet, TheDialogMarksWhatTheClauseSays)
+{
+    VN_SprdSetup setup, *shown = &setup;
+    setup.root = query("this.chptyp != LIG");
+    PresentUser user;
+    user.dialogs = {{{dialogs::spreadsheet_query::CANCEL}}};
+    VN_sprdQueryDialogue(&shown);
+    ASSERT_FALSE(user.seen.empty());
+    for (const auto &[list, marked] : {std::pair{dialogs::spreadsheet_query::FIELDS, "chptyp"},
+                                       {dialogs::spreadsheet_query::OPERATORS, "[!=]"},
+                                       {dialogs::spreadsheet_query::VALUES, "[LIG]"}})
+        EXPECT_NE(user.seen[0][list].find(marked), std::string::npos) << user.seen[0][list];
 }
 
 TEST_F(Spreadsheet, FilesKeepAllOfASetupOrAreRefused)
@@ -585,6 +601,30 @@ TEST_F(Spreadsheet, KeysMoveTogetherAndBack)
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(keys(), "0:0 5:5 10:10 ");
     VN_historyDispose();
+    VN_fcurveDispose(&curve);
+}
+
+TEST_F(Spreadsheet, TheListOfCurvesTellsWhatTheyMoveAndHowFar)
+{
+    __VN_Model *car = addModel("car");
+    addModel("ship");
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, car);
+    for (const int frame : {1, 4})
+        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame + 2), 0, 0, VN_INTERP_LINEAR));
+    curve->minValue = curve->maxValue = 0; // as after a load
+    const int index = vn_edModelIndex(car);
+    VN_edFcvAdd(curve, elem(VN_CHAP_MODELS, index), VN_cid.id[VN_CHAP_MODELS], index);
+
+    VN_SprdSetup *loaded = nullptr;
+    ASSERT_EQ(VN_sprdSetupRead("rsrc/Animation.spd", &VN_ATD, &loaded), 1);
+    const std::unique_ptr<VN_SprdSetup> setup(loaded);
+    const ShownSheet shown(dict, setup->root);
+    std::string row;
+    for (const vn_SheetCell &cell : shown.view.sheet->cells)
+        row += !cell.valid         ? ""
+               : cell.text.empty() ? std::to_string(std::lround(cell.number)) + " "
+                                   : cell.text + " ";
+    EXPECT_EQ(row, "MOD car etrnx 2 INSPL EXCON EXCON 1 3 6 ");
     VN_fcurveDispose(&curve);
 }
 

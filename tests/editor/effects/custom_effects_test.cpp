@@ -17,6 +17,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
+#include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_dso/dso.h"
@@ -25,6 +26,7 @@
 #include "core/opensyst/custom_icon.h"
 #include "core/opensyst/custom_icon/user_data.h"
 #include "core/system/alloc.h"
+#include "editor/anim/plot_commands.h"
 #include "editor/devices/dialogs.h"
 #include "editor/devices/live_connections.h"
 #include "editor/effects/custom_effect.h"
@@ -292,7 +294,7 @@ TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
     };
     after([] { VN_historySetActive(1); });
     const auto there = at(30);
-    for (const char *name : {"twister", "pivot", "column", "bob"}) {
+    const auto expectBack = [&](const char *name) {
         SCOPED_TRACE(name);
         after([&] { command([=] { remove(name); }); });
         const auto without = at(30);
@@ -300,7 +302,17 @@ TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
         EXPECT_EQ(there, replay(0));
         EXPECT_EQ(without, replay(1));
         EXPECT_EQ(there, replay(0));
-    }
+    };
+    for (const char *name : {"twister", "pivot", "column", "bob"})
+        expectBack(name);
+    after([] {
+        VN_GrafList *list = vn_currentGrafList();
+        __VN_GrafNode *group = VN_graflistAddData(list, VN_modelAllocate("group"), VN_GRAF_MODEL, 0);
+        for (const char *name : {"column", "twister"})
+            VN_modelCreateParent(group, VN_findGlData(list, find(name), VN_GRAF_MODEL), 0);
+    });
+    expectBack("group1");
+
     after([&] { command([] { duplicate(find("twister")); }); });
     const auto twice = at(30);
     EXPECT_NE(there, twice);
@@ -517,6 +529,30 @@ TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwn)
         EXPECT_NEAR(-35, find("bob")->vrot.z * 180 / M_PI, 1e-2);
     });
     EXPECT_NEAR(0, std::remainder(twistOf(left.at("column")) - angle, 360), 0.01);
+}
+
+// The originals stay as they are.
+TEST_F(CustomEffects, CopiedWithTheirModelsWorkOnTheCopies)
+{
+    const auto copied = after([] {
+        VN_GrafList *list = vn_currentGrafList();
+        VN_graflistSetMultiSelection(list, 1);
+        VN_sceneFrameUpdate(30); // a copy must not keep the twist of this frame
+        for (const bool fromAnimation : {false, true}) {
+            VN_graflistUnselectAll(list);
+            for (const char *name : {"twister", "column", "pivot", "bob"})
+                VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_SELECT_NODE);
+            if (fromAnimation)
+                VN_duplicateFromAnim(50, 0);
+            else
+                vn_duplicateSelection(0, 0);
+        }
+        VN_sceneFrameUpdate(24);
+        for (const char *name : {"bob", "bob_1"})
+            EXPECT_NEAR(-35, find(name)->vrot.z * 180 / M_PI, 1e-2) << name;
+    });
+    for (const char *name : {"column", "column_1"})
+        EXPECT_NEAR(0, std::remainder(twistOf(copied.at(name)) - 6 * 75 * 23 / 47.0, 360), 0.01) << name;
 }
 
 // Callbacks registered by the init function belong to one icon only, whether the original or the copy is deleted.

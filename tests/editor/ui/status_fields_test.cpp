@@ -55,6 +55,12 @@ TEST_F(StatusArea, OfALongTextTheEndIsShown)
         drew(gl::record([&] { VN_displayStatusError(path.c_str()); }), "\"..." + std::string(51, 'p')));
 }
 
+TEST_F(StatusArea, SeveralLinesAreShownAsOne)
+{
+    EXPECT_TRUE(drew(gl::record([] { VN_displayStatusError("The driver\nlever\nis missing"); }),
+                     "\"The driver lever is missing"));
+}
+
 // Each step reports a message and checks what the field shows afterwards.
 TEST_F(StatusArea, WhatWasToldStaysUntilTheUserGoesOn)
 {
