@@ -124,6 +124,9 @@ int VN_udfEditParms(__VN_UDF *instance);            // shows the parameter dialo
 void VN_udfAttachArrayElements(__VN_UDF *instance); // relates it to the elements that array parameters name
 void VN_makeUDFArrayRelations();                    // does so for all instances of the scene
 
+// Lets the array parameters of a copy name the elements of its source, so that VN_edAddUDF relates it to them
+void vn_udfTakeElements(__VN_UDF *copy, __VN_UDF *source);
+
 // Convert the parameters. 0: the description can't be read
 int vn_udfParseValues(__VN_UDF *instance);  // text to lists
 int vn_udfValuesToText(__VN_UDF *instance); // lists to text; the lists stay

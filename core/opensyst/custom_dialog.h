@@ -106,6 +106,7 @@ void vn_cusDialogRead(FILE *file, VN_CustomDialog *dialog); // reads a definitio
 
 // Relates a shader to the elements that its texts name.
 void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader);
+void vn_cusNameElements(VN_CustomDialog *dialog, __VN_UDF *shader); // names its elements in the texts
 
 // Shows the animated values at a frame. values: the sentinel of the list
 void VN_cusDialogSetAnimatedValues(__VN_Dialog *dialog, custom_value_struct *values, int frame);

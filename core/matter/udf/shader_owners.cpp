@@ -21,6 +21,7 @@ static constexpr struct {
 static void copyInto(__VN_UDF *&slot, __VN_UDF *shader, void *owner, VN_ChapKind ownerKind)
 {
     slot = VN_udfCopy(shader);
+    vn_udfTakeElements(slot, shader);
     if (slot)
         VN_edAddUDF(owner, VN_cid.id[ownerKind], slot);
 }
@@ -63,10 +64,12 @@ void VN_deleteMaterialShaders(__VN_Material *material)
 // A texture keeps an instance that it has already, as after copying.
 static void copyUnlessThere(__VN_UDF *&slot, __VN_UDF *shader, void *owner, VN_ChapKind ownerKind)
 {
-    if (slot)
+    if (slot) {
+        vn_udfTakeElements(slot, shader);
         VN_edAddUDF(owner, VN_cid.id[ownerKind], slot);
-    else
+    } else {
         copyInto(slot, shader, owner, ownerKind);
+    }
 }
 
 void VN_copyT2DShader(__VN_LclMap *texture, __VN_UDF *shader)

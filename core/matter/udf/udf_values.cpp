@@ -6,6 +6,9 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/matter/shader.h"
 #include "core/opensyst/custom_dialog.h"
@@ -106,6 +109,25 @@ void VN_udfAttachArrayElements(__VN_UDF *instance)
     if (VN_CustomDialog *dialog = dialogOf(instance)) {
         const LentValues lent(dialog, instance);
         vn_cusDialogAttachArrayElements(dialog, instance);
+    }
+}
+
+// Whether the instance is related to elements that the user chose in its dialog
+static bool hasChosenElements(__VN_UDF *instance)
+{
+    const __VN_Elem *elem = instance ? VN_edGetElemFromUDF(instance, nullptr) : nullptr;
+    if (elem)
+        for (const VN_ARelation &relation : vn_relations(elem->forward))
+            if (relation.id == VN_REL_SHADER_REFERENCE)
+                return true;
+    return false;
+}
+
+void vn_udfTakeElements(__VN_UDF *copy, __VN_UDF *source)
+{
+    if (VN_CustomDialog *dialog = hasChosenElements(source) ? dialogOf(copy) : nullptr) {
+        const LentValues lent(dialog, copy);
+        vn_cusNameElements(dialog, source);
     }
 }
 

@@ -43,7 +43,6 @@ static bool isTie(const VN_ARelation *rel)
     case VN_REL_BRANCH_LATTICE:
     case VN_REL_LIGHT_PAIR:
     case VN_REL_SHADER_INSTANCE:
-    case VN_REL_SHADER_REFERENCE:
     case VN_REL_CUSTOM_EFFECT:
     case VN_REL_EXPRESSION_LINK:
         return false;
@@ -186,8 +185,10 @@ static void eachShader(const __VN_Model *model, Visit visit)
 
 void Ties::collectShader(const void *owner, int number, __VN_UDF *shader)
 {
-    if (shader)
-        shaders.push_back({owner, number, VN_udfCopy(shader)});
+    if (!shader)
+        return;
+    shaders.push_back({owner, number, VN_udfCopy(shader)});
+    vn_udfTakeElements(shaders.back().copy, shader);
 }
 
 void Ties::collectFile(int chapter, void *object)

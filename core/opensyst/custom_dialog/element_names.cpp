@@ -143,6 +143,12 @@ class Selection
         return "!" + std::to_string(group) + " " + (names ? names : "");
     }
 
+    std::string named(const char *text) const
+    {
+        const OwnText names = shown(text);
+        return "!" + std::to_string(group) + " " + (names ? names.get() : "");
+    }
+
     const int chapter, field; // field: the text item; 0: none
 
   private:
@@ -180,13 +186,28 @@ void vn_cusTieElementNames(VN_CustomDialog *dialog, __VN_UDF *shader)
     });
 }
 
-void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader)
+// Replaces each text that names elements by the result of change(selection, text).
+template <class Change>
+static void changeTexts(VN_CustomDialog *dialog, __VN_UDF *shader, Change change)
 {
-    eachSelection(dialog, shader, [dialog](const Selection &selection) {
+    eachSelection(dialog, shader, [&](const Selection &selection) {
         for (custom_value_struct *value = dialog->values.next; value; value = value->next)
             if (value->item == selection.field && value->type == VN_CUSTOM_TEXT)
-                VN_strSet(&value->text, selection.tie(selection.shown(value->text).get()).c_str());
+                VN_strSet(&value->text, change(selection, value->text).c_str());
     });
+}
+
+void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader)
+{
+    changeTexts(dialog, shader, [](const Selection &selection, const char *text) {
+        return selection.tie(selection.shown(text).get());
+    });
+}
+
+void vn_cusNameElements(VN_CustomDialog *dialog, __VN_UDF *shader)
+{
+    changeTexts(dialog, shader,
+                [](const Selection &selection, const char *text) { return selection.named(text); });
 }
 
 // ---- Choosing elements

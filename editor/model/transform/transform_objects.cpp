@@ -97,7 +97,8 @@ static const char *refusal(const ObjectTransform &transform, const __VN_GrafNode
         if (node->type == VN_GRAF_INFINITE)
             return "Cannot rotate an infinity light";
         if (node->type == VN_GRAF_POINT && !(lig->area && lig->areaSelected))
-            return "Cannot rotate an omni light";
+            return lig->area ? "To turn its area, hold Space and click the light with the middle button"
+                             : "Cannot rotate an omni light";
         [[fallthrough]];
     case TRANSLATION:
         return node->type == VN_GRAF_SUN ? "Cannot reposition the sun" : nullptr;

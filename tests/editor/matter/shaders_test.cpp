@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <stdlib.h>
+#include <unistd.h>
 
+#include <filesystem>
+#include <fstream>
 #include <functional>
 #include <string>
 #include <utility>
@@ -9,6 +12,8 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/database/dbdir.h"
+#include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -106,6 +111,39 @@ TEST_F(Shaders, AMaterialGetsCopiesInTheSlotsOfTheirKinds)
     EXPECT_EQ("", relations(elem(VN_CHAP_MATERIALS, toElem)));
     free(from);
     free(to);
+}
+
+TEST_F(Shaders, CopiesUseTheLightsThatTheUserChose)
+{
+    const std::string library = testing::TempDir() + "beams" + std::to_string(getpid()),
+                      file = library + "/beam.mat";
+    std::filesystem::create_directory(library);
+    VN_cusShaderDbRoot = stringCopy(library.c_str());
+    std::ofstream(file) << "_DIALOG_TEMPLATE\n1, \"Beam\", 2, 0, 0, 0, 0, 300, 200\n"
+                           "1, 5, \"\", 0, 0, 80, 20, 0, 0, MAX, 0\n2, 2, \"Lamps\", 90, 0, 170, 20, 0\n"
+                           "_SYMBOLS\nlamps 1\nSELECT.lig.2 2\n_END\n_BROWSER\n2 1\n_END\n"
+                           "_SHADER_DECLARE\ndeclare beam\narray\nlight lamps\n_END\n";
+    const int lights = chapter(VN_CHAP_LIGHTS), kind = chapter(VN_CHAP_MATERIAL_SHADERS);
+    light lamp = {};
+    __VN_Material *from = VN_materialAllocate(), *to = VN_materialAllocate();
+    const int lampElem = add(VN_CHAP_LIGHTS, "lamp", &lamp);
+    add(VN_CHAP_MATERIALS, "from", from);
+    add(VN_CHAP_MATERIALS, "to", to);
+    from->materialShader = VN_udfAllocate();
+    ASSERT_TRUE(VN_udfInitialize(from->materialShader, "beam", file.c_str(), kind));
+    VN_edAddUDF(from, chapter(VN_CHAP_MATERIALS), from->materialShader);
+    VN_elemdictAddUDFElemRelation(from->materialShader, dict, elem(VN_CHAP_LIGHTS, lampElem), lights, 2);
+
+    VN_copyMaterialShaders(to, from);
+    for (__VN_Material *material : {from, to}) {
+        char *names = VN_getRelationList(material->materialShader, lights, 2);
+        EXPECT_STREQ("lamp", names);
+        free(names);
+        VN_deleteMaterialShaders(material);
+        free(material);
+    }
+    free(std::exchange(VN_cusShaderDbRoot, nullptr));
+    std::filesystem::remove_all(library);
 }
 
 // Dialogs edit copies, which then replace the shaders.

@@ -23,6 +23,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/udf.h"
 #include "core/model/delete_all.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
@@ -461,6 +462,30 @@ TEST_F(EditCommands, UndoOfADeletionBringsLatticesBack)
             EXPECT_TRUE(redo || vn_modelHasLattice(bent)) << branch;
         }
     }
+}
+
+// Dialogs of shaders have lists of models and lights.
+TEST_F(EditCommands, UndoOfADeletionBringsTheModelBackIntoAShadersList)
+{
+    const int models = chapter(VN_CHAP_MODELS);
+    __VN_Model *vase = make("vase");
+    __VN_UDF *shader = VN_udfAllocate();
+    VN_udfSetName(shader, "haze");
+    shader->chapterId = chapter(VN_CHAP_VOLUME_SHADERS);
+    VN_edAddUDF(nullptr, chapter(VN_CHAP_SCENES), shader);
+    VN_elemdictAddUDFElemRelation(shader, vn_currentDict(), VN_edGetElemFromModel(vase, nullptr), models, 2);
+    VN_historyDispose();
+    vn_historyBeginCommand("delete");
+    VN_graflistDeleteNode(list, nodeOf(vase), 0);
+    vn_historyEndCommand();
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+        char *names = VN_getRelationList(shader, models, 2);
+        EXPECT_STREQ(names, redo ? nullptr : "vase");
+        free(names);
+    }
+    VN_edDisposeUDF(shader, shader->chapterId);
+    VN_udfDispose(shader);
 }
 
 // After a load, some models are marked as changed though they equal their files.
