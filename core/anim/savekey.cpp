@@ -95,7 +95,9 @@ void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value)
     void *record = target ? target->table->recordOf(object) : nullptr;
     if (!record)
         return;
-    vn_curveStore(*target, record, value);
+    // The time of a sun has more digits than a key
+    if (target->field.type != vn_FieldType::Int64 || vn_curveValue(*target, record) != value)
+        vn_curveStore(*target, record, value);
     target->table->changed(target->row, record);
 }
 

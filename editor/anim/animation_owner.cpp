@@ -181,7 +181,7 @@ int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
         VN_elemdictResetElemAnim(dict, node.elem, chapter, node.elem->index, 0);
     VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, file->index, relid, 1, 0);
     if (!lost.empty())
-        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" leaves its path. Associating won't bring it back.",
+        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" leaves its path: associating won't undo it.",
                         lost.c_str());
     return 1;
 }

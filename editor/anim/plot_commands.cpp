@@ -272,7 +272,7 @@ int vn_plotShapes(float start, float end, float step, int copies)
         }
     std::ranges::for_each(shapes, addShape);
     if (std::ranges::any_of(shapes, [](const Shape &shape) { return VN_isModelDeformed(shape.model); }))
-        displayStatusWarning("Remove the deformations now: the shapes contain them already.");
+        displayStatusWarning("Remove the deformations: the shapes contain them now.");
     return 1;
 }
 

@@ -191,7 +191,7 @@ class ChannelRun
     {
         const std::string silent = connections.silent();
         if (!silent.empty())
-            vn_printMessage(VN_SEVERITY_WARNING, "Nothing came from %s: the objects stay as they were.",
+            vn_printMessage(VN_SEVERITY_WARNING, "Nothing came from %s: its objects are unchanged.",
                             silent.c_str());
         return !silent.empty();
     }

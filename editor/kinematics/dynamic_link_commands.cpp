@@ -310,8 +310,7 @@ void vn_doDynamicControlRelax(int obstacles)
         const bool fell = hasDefaultGravity(model);
         relax(model, obstacles ? OBSTACLES : CONTROLS);
         if (fell && !hasDefaultGravity(model))
-            VN_displayStatusMessage(
-                "Gravity is relaxed, too. \"Link\" and a click on its arrow bring it back.");
+            VN_displayStatusMessage("Gravity is off, too: \"Link\" and its arrow restore it.");
     }
     vn_refreshAll();
 }

@@ -168,7 +168,7 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
     });
     vn_tellEqualMaterials(copies);
     if (copies > 0 && hasTextures(source))
-        VN_displayStatusMessage("Without textures: \"Associate, Copy Textures\" copies them.");
+        VN_displayStatusMessage("Without textures: use \"Associate, Copy Textures\".");
     vn_checkScene();
     VN_cleanUpTriangle(1);
     vn_refreshAll();

@@ -276,8 +276,7 @@ static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const __
 static bool mayFreeze(__VN_Model *model, int kind, void (*freeze)(__VN_Model *))
 {
     if (model->role == VN_ALGO_INSTANCE && frozenOf(model, kind).any()) {
-        vn_printMessage(VN_SEVERITY_ERROR, "\"%s\" is an instance: it has no points to take its place.",
-                        model->name);
+        vn_printMessage(VN_SEVERITY_ERROR, "\"%s\" is an instance: it has no points to move.", model->name);
         return false;
     }
     const std::string left = vn_cantFollowFreeze(model, freeze);

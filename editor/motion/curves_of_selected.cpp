@@ -173,8 +173,8 @@ static void tellLeftPaths(std::vector<__VN_Model *> paths)
         return VN_elemdictIsElemUsed(VN_edGetElemFromModel(path, nullptr), 1);
     });
     if (!paths.empty())
-        vn_printMessage(VN_SEVERITY_MESSAGE, "The path stays as a curve that can be deleted: \"%s\"%s",
-                        paths[0]->name, vn_andMore(int(paths.size())).c_str());
+        vn_printMessage(VN_SEVERITY_MESSAGE, "The path stays as a curve: \"%s\"%s", paths[0]->name,
+                        vn_andMore(int(paths.size())).c_str());
 }
 
 void vn_resetCurves(VN_Event *event)

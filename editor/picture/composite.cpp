@@ -256,7 +256,7 @@ class Composition
             if (sscanf(comment, "SUBREGION %d %d", &state.x, &state.y) == 2 && hasFields)
                 state.y *= 2; // the position in a field file counts the field's lines
             if (!picture.alpha && number == 0 && (layer.mode == VN_LAYER_OVER || layer.mode == VN_LAYER_GLOW))
-                vn_printMessage(VN_SEVERITY_WARNING, "File %s has no alpha channel: it covers what is below.",
+                vn_printMessage(VN_SEVERITY_WARNING, "%s has no alpha channel: it covers what is below.",
                                 (layer.name + ending).c_str());
             lay(picture, itsDepths, layer, state);
         }

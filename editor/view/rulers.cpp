@@ -59,12 +59,17 @@ static float stepOf(float range, int intervals)
     return std::floor(wanted / digit + 1e-4f) * digit;
 }
 
-static void writeLabel(float value, float step, int x, int y, bool centred)
+// centredIn: the text is centred at x, but stays in this frame
+static void writeLabel(float value, float step, int x, int y, const VN_Irect *centredIn = nullptr)
 {
     const int decimals = step < 0.001f ? 4 : step < 0.01f ? 3 : step < 0.1f ? 2 : step < 10 ? 1 : 0;
     char text[32];
     snprintf(text, sizeof text, "%.*f", decimals, double(std::fabs(value) < step / 2 ? 0 : value));
-    gl::cmov2i(centred ? x - gl::strwidth(text) / 2 : x, y);
+    if (centredIn) {
+        const int width = gl::strwidth(text);
+        x = std::max(std::min(x - width / 2, centredIn->xmax - width), centredIn->xmin + 1);
+    }
+    gl::cmov2i(x, y);
     gl::charstr(text);
 }
 
@@ -129,7 +134,7 @@ static void drawHorizontal(const VN_Ruler &ruler, __VN_Grafport *view)
     scale.eachTick([&](float value, int x, bool labelled) {
         line(x, area.ymin - (labelled ? 10 : 5), x, area.ymin - 2);
         if (labelled)
-            writeLabel(value, scale.step, x, frame.ymin + 5, true);
+            writeLabel(value, scale.step, x, frame.ymin + 5, &frame);
     });
 }
 
@@ -145,7 +150,7 @@ static void drawVertical(const VN_Ruler &ruler, __VN_Grafport *view)
     scale.eachTick([&](float value, int y, bool labelled) {
         line(area.xmin - (labelled ? 10 : 5), y, area.xmin - 2, y);
         if (labelled && y > bottom + 5 && y < area.ymax - 5)
-            writeLabel(value, scale.step, frame.xmin + 5, y - 3, false);
+            writeLabel(value, scale.step, frame.xmin + 5, y - 3);
     });
 }
 

@@ -1,6 +1,8 @@
 // Moves lights to what constrains them or by the sun, shows or hides them, and transforms their areas.
 
 #include <algorithm>
+#include <cmath>
+#include <vector>
 
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist/update_node.h"
@@ -80,12 +82,31 @@ void vn_animLigVisibleUpdate(VN_UpdNode *node, float time)
     vn_showNodes(node, lit->visible);
 }
 
+// Keys have the seconds since 1970 as floats, in steps of two minutes by now. A key means the full five minutes that give
+// the same float, if any. The time counts from the first key, so that the sun moves in each frame
+static double sunTime(const fcurve &fcv, float time)
+{
+    auto meant = [](float value) {
+        const double full = 300 * std::round(value / 300.0);
+        return float(full) == value ? full : value;
+    };
+    const double start = meant(fcv.keys[0].value);
+    std::vector<VN_Fcvkey> keys(fcv.keys, fcv.keys + fcv.nbKeys);
+    for (VN_Fcvkey &key : keys)
+        key.value = float(meant(key.value) - start);
+    fcurve counted = fcv;
+    counted.keys = keys.data();
+    return std::round(start + VN_fcurveValue(&counted, time, 1));
+}
+
 void vn_animSunUpdate(VN_UpdNode *node, float time)
 {
     auto *lit = static_cast<light *>(node->object);
     if (!lit || !lit->sun)
         return;
 
-    vn_animCurvesUpdate(node, time);
+    vn_eachTarget(node, [=](const fcurve *fcv, const vn_CurveTarget &target) {
+        vn_fieldSetNumber(lit->sun, target.field, 0, sunTime(*fcv, time));
+    });
     VN_lightSunGetPosition(lit, &lit->position);
 }

@@ -384,7 +384,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
             elem->standIn = vn_newStandIn;
     }
     if (vn_foundInfinite)
-        tell("%s is damaged: it has infinite numbers, and 0 takes their place");
+        tell("%s is damaged: it has infinite numbers, now 0");
 }
 
 // --- a chapter, and all chapters

@@ -165,8 +165,7 @@ void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine)
         step *= 2.0;
     system->hasNormals = normals;
     if (step > wanted)
-        vn_printMessage(VN_SEVERITY_WARNING,
-                        "The surface of %s has cells of %g in place of %g: it is too large for them.",
+        vn_printMessage(VN_SEVERITY_WARNING, "The surface of %s needs larger cells: %g, not %g.",
                         system->owner->name, step, wanted);
 }
 

@@ -69,7 +69,7 @@ void VN_lightSunGetPosition(light *lig, VN_Vector *position)
     const float longitude = float(lig->sun->longitude) / 60;
     const float middle = 15 * truncf(fabsf(longitude) / 15) + 7.5f;
     const float inBand = longitude >= 0 ? longitude - middle : longitude + middle;
-    const float hours = float(local.tm_hour) + float(local.tm_min) / 60;
+    const float hours = float(local.tm_hour) + float(local.tm_min) / 60 + float(local.tm_sec) / 3600;
     const float hourAngle = ((hours - 12) * 15 + inBand - clockCorrection(local.tm_yday)) * radians;
 
     // The earth's axis is tilted by 23.4 degrees; spring begins on day 80

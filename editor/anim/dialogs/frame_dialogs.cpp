@@ -205,10 +205,9 @@ void vn_sequenceDialogBox(int wholeScene)
         !vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
     const bool othersStay = wholeScene ? isAnyDrivenByTime(false) : isSelectionDrivenByTime();
     if (pathsStay || othersStay)
-        VN_displayStatusMessage(
-            !othersStay ? "Stretched trajectories keep their frames."
-            : pathsStay ? "Stretched trajectories, films and expressions of time keep their frames."
-                        : "Films and expressions of time keep their frames.");
+        VN_displayStatusMessage(!othersStay ? "Stretched trajectories keep their frames."
+                                : pathsStay ? "Unchanged: trajectories, films and expressions of time."
+                                            : "Films and expressions of time keep their frames.");
 }
 
 // ---- On a path

@@ -182,7 +182,7 @@ class FormerPlaces
                 first = node;
         const std::string more = others > 0 ? " and " + std::to_string(others) + " more" : "";
         if (first)
-            vn_printMessage(VN_SEVERITY_WARNING, "\"%s\"%s stayed behind: placed by formulas or constraints.",
+            vn_printMessage(VN_SEVERITY_WARNING, "Formulas or constraints hold back \"%s\"%s.",
                             VN_grafnodeGetName(first), more.c_str());
     }
 

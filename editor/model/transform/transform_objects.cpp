@@ -159,7 +159,7 @@ static const char *heldByChain(const ObjectTransform &transform, const __VN_Graf
     if (vn_modelIsChainRoot(model))
         return "Select a chain's root with its branch: middle button.";
     return movesBone(transform, node) && !isTyped(transform)
-               ? "\"Skeleton, Move Joint\" moves joints, and so do typed numbers."
+               ? "\"Skeleton, Move Joint\" or typed numbers move joints."
                : nullptr;
 }
 
@@ -566,8 +566,7 @@ static void transformObjects(ObjectTransform pass)
 
     if (!pass.first) {
         if (const __VN_Model *surface = frames.leftBehind())
-            vn_printMessage(VN_SEVERITY_WARNING,
-                            "\"%s\" follows its curves: to animate both, key a common parent.",
+            vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" follows its curves: key a common parent.",
                             surface->name);
         if (!pass.centre && !VN_glbManip.hierarchyManip)
             noteHeldSons(list);

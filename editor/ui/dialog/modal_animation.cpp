@@ -156,12 +156,8 @@ static void refresh(__VN_Dialog *dialog)
     if (!source.elem)
         return;
     if (dialog->sourceKind == VN_SOURCE_SUN) {
-        auto *sun = static_cast<light *>(dialog->source);
-        const Value time = valueOf(source, VN_FCV_SUN_TIME);
-        if (time.isAnimated && sun->sun) {
-            sun->sun->time = int64_t(time.number);
-            VN_sunPutTime(dialog, sun);
-        }
+        if (valueOf(source, VN_FCV_SUN_TIME).isAnimated)
+            VN_sunPutTime(dialog, static_cast<light *>(dialog->source));
         return;
     }
     for (int item = 1; item <= dialog->nitems; ++item)

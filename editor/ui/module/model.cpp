@@ -115,16 +115,20 @@ static VN_ViewType kindOf(const VN_Event *event)
     return VN_ViewType(static_cast<const __VN_Grafport *>(event->data)->camera->viewType);
 }
 
-static bool isInScene(const VN_Event *event)
+// Only views of the scene show points. Whole models can also be picked in the schematic view
+static bool isInScene(const VN_Event *event, bool picksModel = false)
 {
-    const VN_ViewType kind = kindOf(event);
-    return (kind >= VN_VIEW_FRONT && kind <= VN_VIEW_PERSPECTIVE) || kind == VN_VIEW_ORTHOGRAPHIC;
+    if (vn_showsScene(static_cast<const __VN_Grafport *>(event->data)) ||
+        (picksModel && kindOf(event) == VN_VIEW_SCHEMATIC))
+        return true;
+    vn_warnUser("Click in a view of the scene, like FRONT.");
+    return false;
 }
 
-template <auto Function>
+template <auto Function, bool PicksModel = false>
 static void pointClick(VN_Event **event)
 {
-    if (!isInScene(*event))
+    if (!isInScene(*event, PicksModel))
         return;
     Function(*event);
     VN_updateGeometryRelation();
@@ -228,7 +232,7 @@ static void addPolygonClick(VN_Event **event)
 
 static void skinClick(VN_Event **event)
 {
-    if (!isInScene(*event) && kindOf(*event) != VN_VIEW_SCHEMATIC)
+    if (!isInScene(*event, true))
         return;
     VN_graflistSetMultiSelection(vn_currentGrafList(), 1);
     if (!vn_doSkin(*event))
@@ -272,7 +276,7 @@ static constexpr VN_ModuleMode modes[] = {
     {TAG_RECTANGLE, "Rectangular Tag", "Tag Rectangle", "Untag Rectangle", "Toggle Tag Rectangle",
      vn_call<vn_tagRectangle>},
     {TAG_POINT, "Tag Point", "Tag Point", "Untag Point", "Toggle Tag Point", tagPointClick},
-    {ATTACH_HOLE, "Attach Hole", "Define Hole", "Define Hole", "End Mode", pointClick<vn_attachHole>,
+    {ATTACH_HOLE, "Attach Hole", "Define Hole", "Define Hole", "End Mode", pointClick<vn_attachHole, true>,
      vn_justEnd},
     {DETACH_HOLE, "Detach/Delete hole", "Detach Hole", "Delete Hole", "End Mode",
      pointClick<vn_detachDeleteHole>, vn_justEnd},

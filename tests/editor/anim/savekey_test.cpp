@@ -367,6 +367,26 @@ TEST_F(Keying, IsUndoneWithThePlaceAndTimeOfTheSun)
     VN_historyDispose();
 }
 
+// The seconds since 1970 are more than a float can tell apart.
+TEST_F(Keying, BringsTheSunBackToItsHourAndMovesItInEachFrame)
+{
+    light *sun = VN_newLight(VN_LIGHT_SUN);
+    constexpr int64_t start = 1782054000; // 21 June 2026, 15:00 UTC
+    for (const int frame : {1, 121}) {
+        VN_frameCurrent = frame;
+        sun->sun->time = start + (frame - 1) * 30;
+        VN_savekeyLit(sun, VN_FCV_SUN_TIME, float(sun->sun->time), 0);
+        EXPECT_EQ(start + (frame - 1) * 30, sun->sun->time);
+    }
+    VN_Vector former = {};
+    for (int frame = 1; frame <= 121; ++frame) {
+        at(float(frame));
+        EXPECT_EQ(start + (frame - 1) * 30, sun->sun->time) << frame;
+        EXPECT_GT(length(sun->position - former), 0.01f) << frame;
+        former = sun->position;
+    }
+}
+
 TEST_F(Keying, LeavesAPathAloneThatMovesByItself)
 {
     __VN_Model *model = shown("model");

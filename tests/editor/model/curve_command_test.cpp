@@ -7,6 +7,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/model/graflist.h"
+#include "core/model/schematic.h"
 #include "core/model/transform.h"
 #include "core/system/manipulation.h"
 #include "dialogs/curve_controls.h"
@@ -17,6 +18,7 @@
 #include "dialogs/skinning.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/model_command.h"
+#include "editor/ui/module/client.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/model/front_view.h"
 
@@ -107,6 +109,13 @@ TEST_F(CurveCommand, ClosedCurvesBecomeFaces)
     EXPECT_EQ(shapeOf(ring)->nbKey, 4);
 }
 
+static void clickToAttachHole(VN_Event *event)
+{
+    for (const VN_ModuleMode &mode : vn_modelModule.modes)
+        if (mode.text == std::string("Attach Hole"))
+            mode.click(&event);
+}
+
 // A hole must be where its curve was, wherever the face is.
 TEST_F(CurveCommand, HolesComeAndGo)
 {
@@ -119,7 +128,10 @@ TEST_F(CurveCommand, HolesComeAndGo)
     ring->selected = VN_SELECTED_NOT;
 
     Pointer::under = ring;
-    press(vn_attachHole, {}, {});
+    const int front = std::exchange(camera.viewType, VN_VIEW_SCHEMATIC); // for models that overlap
+    press(clickToAttachHole, {}, {});
+    vn_schematicHold(nullptr, nullptr); // the view ends with the test
+    camera.viewType = front;
     const auto *face = shapeOf<VN_Face>(node);
     ASSERT_EQ(face->nbHoles, 1);
     EXPECT_TRUE(isAt(face->holes[0].keys[0].position, -30, -10));

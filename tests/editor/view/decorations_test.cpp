@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "core/model/graflist/colour.h"
+#include "core/system/hardware.h"
 #include "draw/interface_colours.h"
 #include "draw/view_projection.h"
 #include "editor/view/refresh.h"
@@ -133,9 +134,17 @@ TEST_F(Decorations, MeasureTheWorldWithRulers)
     front.camera->fov = 37 / front.camera->aspect;
     front.camera->position.x = front.camera->interest.x = 18.5f;
     std::string labels;
-    for (const std::string &call : gl::record([&] { VN_rulerDraw(front.horizRuler); }))
-        if (call.starts_with("charstr"))
-            labels += call.substr(8, call.size() - 9);
+    int left = 0;
+    const std::vector<std::string> calls = gl::record([&] { VN_rulerDraw(front.horizRuler); });
+    gl::font(VN_appf); // that of the labels
+    for (const std::string &call : calls) {
+        sscanf(call.c_str(), "cmov2i(%d", &left);
+        if (!call.starts_with("charstr"))
+            continue;
+        labels += call.substr(8, call.size() - 9);
+        const int width = gl::strwidth(call.substr(9, call.size() - 11).c_str());
+        EXPECT_TRUE(left > front.frame.xmin && left + width <= front.frame.xmax) << call << " at " << left;
+    }
     EXPECT_EQ("\"0.0\"\"7.0\"\"14.0\"\"21.0\"\"28.0\"\"35.0\"", labels);
     front.camera->position.x = front.camera->interest.x = 0;
     front.camera->fov = 20;
