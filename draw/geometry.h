@@ -48,7 +48,7 @@ void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve
 
 // ---- Meshes and lattices
 
-void VN_meshDraw(VN_Mesh *mesh);
+void VN_meshDraw(VN_Mesh *mesh); // in a gl::PointBatch, the mesh must stay until the batch ends
 void VN_latticeDraw(VN_Lattice *lattice);
 
 // ---- Patches

@@ -117,6 +117,8 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
         const VN_UpdNode &node = list->nodes[i];
         if (node.relation == VN_REL_BOUND_PLANE && node.object)
             index->planes.push_back(i);
+        if (node.relation == VN_ATTR_MODEL_ALGORITHM)
+            index->switches.push_back(i);
         if (node.carrier >= 0)
             index->carried[node.carrier].nodes.push_back(i);
         if (!isOfModel(node))

@@ -67,21 +67,25 @@ void VN_envJntAssBoundCreate(__VN_Model *model, VN_AlgoType kind, int recursive)
         addBound(model, kind);
 }
 
+// Views draw the lines of a mesh later, so these meshes are never freed.
 static VN_Mesh *shapeOf(const __VN_Model *bound)
 {
+    static VN_Mesh *const box = VN_meshCube({-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.5f}),
+                          *const ball = VN_meshSphere(0.5f, 12, 12),
+                          *const cylinder = VN_meshCylinder(1, 0.5f, 12, 1, 1);
     switch (bound->role) {
     case VN_ALGO_OLD_BOX:
-        return VN_meshCube({-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.5f});
+        return box;
     case VN_ALGO_OLD_SPHERE:
     case VN_ALGO_ELLIPSOID_EXCLUDING:
     case VN_ALGO_ELLIPSOID_LIMITING:
     case VN_ALGO_ELLIPSOID_FORCING:
-        return VN_meshSphere(0.5f, 12, 12);
+        return ball;
     case VN_ALGO_OLD_CYLINDER:
     case VN_ALGO_CYLINDER_EXCLUDING:
     case VN_ALGO_CYLINDER_LIMITING:
     case VN_ALGO_CYLINDER_FORCING:
-        return VN_meshCylinder(1, 0.5f, 12, 1, 1);
+        return cylinder;
     default:
         return nullptr; // a mesh box is drawn like any model
     }
@@ -99,7 +103,6 @@ void VN_envJntAssBoundDraw(__VN_Model *bound)
         gl::rot(90, 'z'); // a cylinder's axis is Y, the bone lies along X
     VN_meshDraw(shape);
     gl::popmatrix();
-    VN_meshDispose(&shape);
 }
 
 // Draws a ring across the bone at both ends of its rigid part

@@ -1429,6 +1429,33 @@ TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
     EXPECT_TRUE(near(moving.nail->gtrs, moving.joint->gtrs, 0.05f)) << "not a frame behind the nail";
 }
 
+// Nails only pull during a run, and the recorded poses don't tell to which side the user wants a knee to bend.
+TEST_F(Simulation, ARunIsShownAsRecordedWhateverWasShownBefore)
+{
+    __VN_Model *root = chain({}, 2, 5, 0.3f, 1), *knee = root->son->son, *end = knee->son;
+    const float bend = knee->invKin->prot.z;
+    simulate(30);
+    at(10);
+    const VN_Vector recorded = end->gtrs;
+    ASSERT_LT(knee->vrot.z * bend, 0);
+
+    __VN_Model *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
+    nail->trans = {4, 4, 0};
+    VN_modelUpdateSonState(nullptr, nail, 0);
+    ASSERT_EQ(1, vn_dynaConstraintLink(knee, VN_DYNCONS_NAIL, nail, 0));
+    at(-3);
+    EXPECT_FALSE(near(recorded, end->gtrs));
+    at(10);
+    EXPECT_TRUE(near(recorded, end->gtrs));
+    EXPECT_EQ(bend, knee->invKin->prot.z);
+
+    // A frame after the run is shown, and the film begins with the run.
+    at(40);
+    VN_frameStart = 5;
+    VN_dynaSimulationDispose(root, 1);
+    EXPECT_EQ(bend, knee->invKin->prot.z);
+}
+
 TEST_F(Simulation, ClearingBringsTheKeysOfTheUserBack)
 {
     const std::vector<int> cases[] = {{1, 5, 20, 60}, {20, 60}};

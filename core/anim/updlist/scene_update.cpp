@@ -62,6 +62,20 @@ static bool isGeometryOfModel(const VN_UpdNode &node)
     return node.group == VN_RELGR_GEOM && node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.element >= 0;
 }
 
+// Goals and nails don't move a chain in simulated frames, so chains are switched before anything is placed. A run
+// switches each in its turn.
+static void switchChains(VN_UpdList *list, float time)
+{
+    for (const int32_t i : vn_updlistIndex(list)->switches) {
+        VN_UpdNode *node = &list->nodes[i];
+        auto *chain = static_cast<__VN_Model *>(node->object);
+        fcurve *isSimulated = vn_firstCurve(node);
+        float localTime;
+        if (chain && chain->chnVars && isSimulated && VN_checkActiveTime(node, time, &localTime))
+            VN_dynaAlgoTypeSet(chain, VN_fcurveIntegerValue(isSimulated, localTime, 1, 1) == 1);
+    }
+}
+
 // Each model has its own record of what its geometry still needs, since models on which it depends may be evaluated in
 // between.
 static void runNodes(VN_UpdList *list, float time)
@@ -70,6 +84,8 @@ static void runNodes(VN_UpdList *list, float time)
         model.post = VN_UPDPOST_NONE;
 
     vn_exprTakeBack(list); // needed if all is evaluated again because an effect has failed
+    if (!VN_glbAnim.simulating)
+        switchChains(list, time);
 
     // The list may change while a handler runs.
     vn_WaitingGoals goals(list, time);

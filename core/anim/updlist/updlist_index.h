@@ -42,6 +42,7 @@ struct VN_UpdIndex {
     std::vector<VN_UpdModel> models;
     std::vector<char> fatherMoved; // for each node: the model's father has moved, so the node moves the model
     std::vector<int32_t> planes;   // nodes that put a model on a plane
+    std::vector<int32_t> switches; // nodes that start and end simulations
     std::unordered_map<int32_t, VN_UpdCarried> carried; // by the number in VN_UpdNode::carrier
 
     std::vector<int32_t> byObject;      // nodes sorted by their objects; filled by VN_edFindUpdateNode

@@ -19,6 +19,7 @@
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
@@ -434,6 +435,8 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
         const VN_Fcvkey first = curve->keys[0];
         const bool isStart = vn_fkeyType(first) == VN_KEY_RAW;
         const float value = isStart ? standAtStart(model, *curve) : 0;
+        if (isStart) // frames after a run prefer its last pose
+            VN_invKinResetPrefAngle(model, curve->type - VN_FCV_MODEL_ROTATION_X + 1, model->vrot);
         VN_fcurveRemoveRawKeys(curve);
         // A later key of the user would otherwise define the value from the first frame on. Displaced keys are restored
         // later.

@@ -22,6 +22,7 @@
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
@@ -213,6 +214,13 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
     const auto hides = [](const fcurve *curve) {
         return curve->type == VN_FCV_NODE_VISIBLE || curve->type == VN_FCV_BRANCH_VISIBLE;
     };
+    const auto isLinkedTo = [model](bool obstacles) {
+        const __VN_DynaConstrInfo *entry = model->consList;
+        while (entry && (entry->type == VN_DYNCONS_DEF_GRAVITY || // each copy gets it
+                         (entry->type == VN_DYNCONS_OBSTACLE) != obstacles))
+            entry = entry->next;
+        return entry != nullptr;
+    };
     std::vector<const char *> left;
     if (vn_isConstrained(node) || VN_symmetryGetElem(model, nullptr, nullptr, 0, 1))
         left.push_back("constraints");
@@ -220,6 +228,10 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
         left.push_back("formulas");
     if (model->waves)
         left.push_back("waves");
+    if (isLinkedTo(true))
+        left.push_back("obstacles");
+    if (isLinkedTo(false))
+        left.push_back("controls"); // wind, nails...
     if (elem && VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, hides))
         left.push_back("visibility keys"); // only missed if keys are copied
     if (VN_glbDuplic.transfoAnim && vn_explicitPath(elem))

@@ -21,6 +21,8 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/material.h"
@@ -522,6 +524,15 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
     testing::internal::CaptureStderr();
     vn_duplicateSelection(0, 0);
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "Not copied: the construction of \"vase\".\n");
+
+    __VN_Model *pin = show("pin", nullptr, {});
+    VN_dynaLinkRootToGravity(pin);
+    for (const char *floor : {"stage", "step"})
+        vn_dynaConstraintLink(pin, VN_DYNCONS_OBSTACLE, show(floor, nullptr, {}), VN_OBSTACLE_BOX);
+    select(pin);
+    testing::internal::CaptureStderr();
+    vn_duplicateSelection(0, 0);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Not copied: the obstacles of \"pin\".\n");
 }
 
 // The keys of a child are relative to its father.

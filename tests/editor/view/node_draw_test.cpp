@@ -25,12 +25,14 @@
 #include "core/system/alloc.h"
 #include "core/system/event.h"
 #include "draw/graphic_start.h"
+#include "draw/icons.h"
 #include "draw/node_points.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
+#include "platform/gl/point_arrays.h"
 #include "samples/write_picture.h"
 #include "tests/built.h"
 #include "tests/database/current_scene.h"
@@ -468,6 +470,29 @@ TEST_F(NodeDraw, SignsOfBonesAreNoLongerThanTheBones)
         EXPECT_NEAR(highest, float(end / 400) / 40 - 5, 0.05f) << bone;
         VN_graflistClear(list);
     }
+}
+
+// Views draw lines together, after all nodes.
+TEST_F(NodeDraw, BoundsOfABoneAreDrawnWithEverythingElse)
+{
+    const Chain chain({4, 4}, true);
+    __VN_Model *bone = chain.joint(0);
+    bone->envInfo = VN_envelopInfoAllocate();
+    bone->envRole = VN_ENV_SKEL;
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    draw();
+    const std::vector<uint32_t> bare = pixels;
+    for (const VN_AlgoType shape : {VN_ALGO_ELLIPSOID_FORCING, VN_ALGO_CYLINDER_FORCING})
+        VN_envJntAssBoundCreate(bone, shape, 0);
+    draw();
+    const std::vector<uint32_t> single = pixels;
+    EXPECT_NE(bare, single);
+    {
+        const gl::PointBatch together;
+        draw();
+    }
+    EXPECT_TRUE(single == pixels);
+    VN_graflistClear(list);
 }
 
 // ---- The points that a view is framed on
