@@ -37,6 +37,8 @@
 #include "core/model/schematic.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/qstretch/quick_stretch.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
@@ -115,7 +117,7 @@ static void takeLattices(__VN_Model *instance, __VN_Model *copy)
     VN_modelRemoveLattice(copy, 1, 1);
     const int32_t former = VN_glbDuplic.latticeAnim;
     VN_glbDuplic.latticeAnim = 1;
-    VN_latticeCopyFromSetup(instance, copy);
+    vn_copyLattice(instance, copy, 1);
     VN_glbDuplic.latticeAnim = former;
 }
 
@@ -280,15 +282,16 @@ __VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
     return expand(instance, all, motion);
 }
 
-// Warns about waves, curves and surfaces that deform a master: they don't deform the copies.
+// Warns about what gives a master its shape in each frame, but not the copies.
 static void tellWhatStands(const std::vector<__VN_Model *> &masters)
 {
     for (__VN_Model *master : masters)
         for (__VN_Model *part = master; part; part = VN_modelNextSon(master, part))
-            if (int branch;
-                part->waves || VN_modelSplineFitting(part, &branch) || VN_modelPatchFitting(part, &branch))
-                return vn_printMessage(VN_SEVERITY_WARNING,
-                                       "The copy won't follow the deformations of \"%s\".", part->name);
+            if (int branch; part->waves || VN_modelSplineFitting(part, &branch) ||
+                            VN_modelPatchFitting(part, &branch) || VN_quickStretchActive(part) ||
+                            vn_cusEffectOn(part) || VN_modelHasRegenModellingRel(part))
+                return vn_printMessage(VN_SEVERITY_WARNING, "The copy keeps the present shape of \"%s\".",
+                                       part->name);
 }
 
 // Returns the name of an object with a constraint or formula that refers to the instance, or an empty text. Such

@@ -227,6 +227,23 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
     VN_frameCurrent = formerFrame;
 }
 
+// A model can have one for itself and one for its branch.
+TEST_F(Lattices, AreBothCopied)
+{
+    __VN_Model *model = add("model", VN_MODELTYPE_MESH, octahedron(1, 1)),
+               *copy = add("copy", VN_MODELTYPE_MESH, octahedron(1, 1));
+    const int cells[3] = {1, 1, 1};
+    const VN_LatInterp kinds[3] = {};
+    for (const int branch : {0, 1}) {
+        VN_Lattice *lattice = vn_latticeAround(model, branch, cells, kinds);
+        lattice->points[branch].y -= 5;
+        vn_modelPutIntoLattice(model, branch, lattice);
+    }
+    VN_latticeCopyFromSetup(model, copy);
+    at(0);
+    expectNear(pointsOf(copy), pointsOf(model));
+}
+
 // Freezing a lattice into a branch changes the stored geometry, but not its place in the world.
 TEST_F(Lattices, FreezeIntoABranchThatStaysWhereItIs)
 {

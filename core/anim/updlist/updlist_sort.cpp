@@ -2,6 +2,7 @@
 // lead to, then the group itself is turned into nodes. So a node comes after all that it reads.
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <span>
 #include <stdlib.h>
@@ -256,15 +257,19 @@ class Sort
         }
 
         if (!walkOnly && forward && rel->active) {
-            const auto [needed, group] = alsoNeeded(rel, target);
-            if ((rel->group == VN_RELGR_GEOM || group == VN_RELGR_GEOM) && waitsForItsPlace(target)) {
+            const std::array<Need, 2> needs = alsoNeeded(visit, rel, target);
+            if ((rel->group == VN_RELGR_GEOM || needs[0].group == VN_RELGR_GEOM) &&
+                waitsForItsPlace(target)) {
                 __VN_Elem *head = headToBegin(rel->chapter, target, VN_RELGR_TRANSFO);
                 return beginBefore(visit, rel, head ? head : target, VN_RELGR_TRANSFO);
             }
-            if (needed && needed->forward.groups[group].visit == NOT_VISITED)
-                return beginBefore(visit, rel, needed, group);
-            if (needed)
+            for (const auto &[needed, group] : needs) {
+                if (!mayComeFirst(needed, group))
+                    continue;
+                if (needed->forward.groups[group].visit == NOT_VISITED)
+                    return beginBefore(visit, rel, needed, group);
                 visited.reads.push_back({visit.number, &needed->forward.groups[group]});
+            }
         }
 
         if (leadsToParts(rel) && !walkOnly && visit.parts < 0 && !beginParts(visit))
@@ -328,29 +333,40 @@ class Sort
                 holds(VN_REL_CLUSTER_CENTRE_MATRIX));
     }
 
-    // The element and its group that a relation needs besides those to which it leads. Null: nothing, or it can't come
-    // first
-    std::pair<__VN_Elem *, int> alsoNeeded(const VN_ARelation *rel, __VN_Elem *target) const
-    {
-        __VN_Elem *needed = nullptr;
+    struct Need {
+        __VN_Elem *elem = nullptr; // null: nothing
         int group = VN_RELGR_TRANSFO;
+    };
+
+    // What a relation needs besides the groups to which it leads
+    std::array<Need, 2> alsoNeeded(const Visit &visit, const VN_ARelation *rel, __VN_Elem *target) const
+    {
+        const bool model = rel->chapter == VN_cid.id[VN_CHAP_MODELS];
+        Need need;
         switch (rel->id) {
-        case VN_REL_BOUND_PLANE:
+        case VN_REL_NODE_LATTICE: // has its keys there
+        case VN_REL_BRANCH_LATTICE:
+        case VN_REL_BOUND_PLANE: // a boat stands on the present shape of the sea
         case VN_REL_PIVOT_PLANE:
         case VN_REL_NORMAL_CONSTRAINT:
-            needed = target; // a boat stands on the present shape of the sea
-            group = VN_RELGR_GEOM;
+            need = {target, VN_RELGR_GEOM};
             break;
         case VN_REL_TWO_POINT_CONSTRAINT:
         case VN_REL_THREE_POINT_CONSTRAINT:
         case VN_REL_CLUSTER_CENTRE_MATRIX:
-            if (rel->chapter == VN_cid.id[VN_CHAP_MODELS])
-                needed = handOf(rel->chapter, static_cast<const __VN_Model *>(target->data));
+            if (model)
+                need.elem = handOf(rel->chapter, static_cast<const __VN_Model *>(target->data));
             break;
         }
-        const bool any =
-            needed && needed->forward.nbGroups > group && needed->forward.groups[group].nbRels > 0;
-        return {any && !leadsBack(&needed->forward.groups[group]) ? needed : nullptr, group};
+        const bool readsShape = rel->group == VN_RELGR_GEOM || need.group == VN_RELGR_GEOM;
+        return {need,
+                {model && readsShape && rel->id > 0 ? benderOf(visit, target) : nullptr, VN_RELGR_GEOM}};
+    }
+
+    bool mayComeFirst(const __VN_Elem *elem, int group) const
+    {
+        return elem && elem->forward.nbGroups > group && elem->forward.groups[group].nbRels > 0 &&
+               !leadsBack(&elem->forward.groups[group]);
     }
 
     // The goal of a hand turns the joints above once more. Null: the model isn't a joint. Other followers of joints have
@@ -361,6 +377,21 @@ class Sort
         while (hand && hand->type == VN_MODELTYPE_JOINT)
             hand = hand->son;
         return hand && hand != joint ? VN_elemdictGetElem(dict, chapter, hand->elem) : nullptr;
+    }
+
+    // The model above that bends the followed one anew in each frame, but not the follower. Null: none
+    __VN_Elem *benderOf(const Visit &visit, const __VN_Elem *followed) const
+    {
+        const int models = VN_cid.id[VN_CHAP_MODELS];
+        const auto *model = static_cast<const __VN_Model *>(followed->data),
+                   *follower =
+                       visit.chapter == models ? static_cast<const __VN_Model *>(visit.elem->data) : nullptr;
+        const __VN_Model *bender = model ? model->latdep : nullptr;
+        if (!bender || bender == model || (follower && follower->latdep == bender))
+            return nullptr;
+        const bool isStill = bender->nbBranchLat == 1 && !bender->branchSplFit && !bender->branchPtchFit &&
+                             !bender->waves; // further lattices are keys
+        return isStill ? nullptr : VN_elemdictGetElem(dict, models, bender->elem);
     }
 
     // Whether a group depends on one that is being visited, as the sea does if its waves come from the boat on it. Heads

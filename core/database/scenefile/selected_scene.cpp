@@ -154,16 +154,27 @@ std::string vn_missedBySelection(VN_ElemDict *dict)
     return "";
 }
 
-bool vn_isAnyInstanceSelected(VN_ElemDict *dict)
+template <class Condition>
+static bool isAnySelected(VN_ElemDict *dict, Condition isSuch)
 {
     vn_selectWithInterests(dict);
     const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
     for (const __VN_Elem *elem : vn_liveElements(models)) {
-        const auto *model = static_cast<__VN_Model *>(elem->data);
-        if (model && model->role == VN_ALGO_INSTANCE && isTaken(models, elem))
+        auto *model = static_cast<__VN_Model *>(elem->data);
+        if (model && isSuch(model) && isTaken(models, elem))
             return true;
     }
     return false;
+}
+
+bool vn_isAnyInstanceSelected(VN_ElemDict *dict)
+{
+    return isAnySelected(dict, [](const __VN_Model *model) { return model->role == VN_ALGO_INSTANCE; });
+}
+
+bool vn_isAnyBentModelSelected(VN_ElemDict *dict)
+{
+    return isAnySelected(dict, vn_modelHasDeformer);
 }
 
 SelectedScene::SelectedScene(VN_ElemDict *dict)

@@ -17,6 +17,10 @@ std::string vn_missedBySelection(VN_ElemDict *dict);
 // instances show nothing
 bool vn_isAnyInstanceSelected(VN_ElemDict *dict);
 
+// Whether a selected hierarchy has a lattice, or lies on a curve, surface or wave. The files of models have the shape
+// without it
+bool vn_isAnyBentModelSelected(VN_ElemDict *dict);
+
 // While an object of this class exists, a save writes the scene for "Save Selected". `selected` marks the elements that
 // belong to it: the hierarchies of the objects that are selected in the views, their materials and textures, their
 // shapes and animation, and the expressions that drive them.

@@ -189,10 +189,9 @@ int VN_modelSwapLattice(__VN_Model *model, int branch, int count, void **lattice
     return 1;
 }
 
-void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model)
+void vn_copyLattice(__VN_Model *setup, __VN_Model *model, int branch)
 {
-    int branch = 0;
-    if (!model || !VN_modelLattice(setup, &branch))
+    if (!model || !activeLattice(setup, branch))
         return;
 
     const bool withKeys = VN_glbDuplic.latticeAnim;
@@ -213,6 +212,12 @@ void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model)
         VN_setFcvTableEntriesFromChap(chapter);
         VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapter, from, to);
     }
+}
+
+void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model)
+{
+    for (const int branch : {0, 1})
+        vn_copyLattice(setup, model, branch);
 }
 
 int vn_modelHasLattice(__VN_Model *model)

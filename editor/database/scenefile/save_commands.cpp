@@ -1,7 +1,6 @@
 // The save commands of the menus, and saves of single files by other modules. They ask for the place and the name.
 
 #include <memory>
-#include <optional>
 #include <stdio.h>
 #include <string>
 #include <unistd.h>
@@ -145,16 +144,14 @@ static int saveSelectedScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldNa
     return saved;
 }
 
-// isCopy: saves a copy to another database, while the scene keeps its own files, names and pictures
+// The scene keeps its own pictures. isCopy: saves a copy to another database, while it also keeps its files and names
 static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCopy, KeptNames &names)
 {
     const bool bringsPictures =
         dict->db != db && (chapter == VN_cid.id[VN_CHAP_MODELS] || chapter == VN_cid.id[VN_CHAP_TEXTURES2D]);
     int saved;
     {
-        std::optional<KeptPictures> pictures;
-        if (isCopy)
-            pictures.emplace(dict);
+        const KeptPictures pictures(dict);
         saved = !bringsPictures || VN_dbCopyScenePictures(dict, db, 1);
         int ask = 1;
         AllOrNone files;
@@ -237,8 +234,12 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
         const std::string missed = vn_missedBySelection(dict);
         text += " as " + wanted + (missed.empty() ? "" : ", without " + missed);
     }
-    if (!wholeScene && chapter == VN_cid.id[VN_CHAP_MODELS] && vn_isAnyInstanceSelected(dict))
-        text = "Saved. For other scenes, \"Expand Instances\" first.";
+    if (!wholeScene && chapter == VN_cid.id[VN_CHAP_MODELS]) {
+        if (vn_isAnyInstanceSelected(dict))
+            text = "Saved. For other scenes, \"Expand Instances\" first.";
+        else if (vn_isAnyBentModelSelected(dict))
+            text = "Saved. For other scenes, freeze what bends it first.";
+    }
     VN_displayStatusMessage(text.c_str());
 }
 

@@ -203,8 +203,18 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
     return sources;
 }
 
+static bool isCopied(const __VN_Model *model, const std::vector<Source> &sources)
+{
+    return std::ranges::any_of(sources, [&](const Source &source) {
+        const __VN_Model *top = vn_grafnodeModel(source.node), *above = model;
+        while (above && above != top)
+            above = source.state == VN_SELECTED_HEAD ? above->father : nullptr;
+        return above != nullptr;
+    });
+}
+
 // Returns what animates, deforms or hides a model and isn't copied with it. Symmetries count for both models.
-static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
+static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vector<Source> &sources)
 {
     __VN_Model *model = vn_grafnodeModel(node);
     __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
@@ -232,6 +242,10 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
         left.push_back("obstacles");
     if (isLinkedTo(false))
         left.push_back("controls"); // wind, nails...
+    if (VN_quickStretchActive(model))
+        left.push_back("quick stretch");
+    if (const __VN_Model *icon = vn_cusEffectOn(model); icon && !isCopied(icon, sources))
+        left.push_back("effects");
     if (elem && VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, hides))
         left.push_back("visibility keys"); // only missed if keys are copied
     if (VN_glbDuplic.transfoAnim && vn_explicitPath(elem))
@@ -250,7 +264,7 @@ static void tellWhatIsLeft(const std::vector<Source> &sources)
         for (int left = state == VN_SELECTED_HEAD ? source->nbSub : 0; node && left >= 0;
              --left, node = node->next)
             if (const __VN_Model *model = vn_grafnodeModel(node))
-                for (const char *what : whatIsLeft(node))
+                for (const char *what : whatIsLeft(node, sources))
                     names[what].push_back(model->name);
     }
 

@@ -9,6 +9,7 @@
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint/surroundings.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
@@ -38,7 +39,7 @@ void vn_MovedCentres::add(__VN_Model *model, bool isSon)
         return;
     const VN_PathAxes keys = vn_pathAxes(item);
     __VN_Model *path = *item.path ? *item.path : vn_explicitPath(item.elem);
-    if (path && (path->father != model->father || !(isSon || isMadeByKeys(path, item))))
+    if (path && !(isSon ? path->father == model->father : isMadeByKeys(path, item)))
         path = nullptr;
     if (!path && !keys.any())
         return;
@@ -73,6 +74,19 @@ static void moveKeys(fcurve *curve, float by)
     VN_fcvMinMaxValue(curve);
 }
 
+// Returns a way below one model as it is below another. Null: the world
+static VN_Vector wayBelow(const __VN_Model *to, const __VN_Model *from, VN_Vector way)
+{
+    if (from != to && from)
+        way = vn_alongRows(way, from->gmat);
+    if (from != to && to) {
+        float into[4][4];
+        vn_intoPlacement(to->gmat, into);
+        way = vn_alongRows(way, into);
+    }
+    return way;
+}
+
 void vn_MovedCentres::takeKeysAlong()
 {
     for (auto &[model, motion] : motions) {
@@ -83,7 +97,7 @@ void vn_MovedCentres::takeKeysAlong()
         moveKeys(motion.keys.z, by.z);
         if (!motion.path)
             continue;
-        motion.pathPlace += by;
+        motion.pathPlace += wayBelow(motion.path->father, model->father, by);
         VN_modelSetTranslation(motion.path, &motion.pathPlace, VN_SELECT_BRANCH, 0);
     }
 }

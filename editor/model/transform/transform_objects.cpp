@@ -97,7 +97,7 @@ static const char *refusal(const ObjectTransform &transform, const __VN_GrafNode
         if (node->type == VN_GRAF_INFINITE)
             return "Cannot rotate an infinity light";
         if (node->type == VN_GRAF_POINT && !(lig->area && lig->areaSelected))
-            return lig->area ? "To turn its area, hold Space and click the light with the middle button"
+            return lig->area ? "To turn its area, pick it by the middle button"
                              : "Cannot rotate an omni light";
         [[fallthrough]];
     case TRANSLATION:

@@ -704,6 +704,38 @@ TEST_F(Paths, OfABentBranchCarryAllThatFollow)
     VN_modelRemoveLattice(father, 1, 1);
 }
 
+// Camera and rider are evaluated first. The scene API and plots evaluate the rider alone.
+TEST_F(Paths, ThatAnimationBendsAreFollowedInTheSameFrame)
+{
+    __VN_Model *rider = shown("rider"), *father = shown("father"),
+               *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    VN_modelCreateParent(nodeOf(father), nodeOf(path), 0);
+    vn_itemFollowPath(rider, VN_GRAF_MODEL, path, 11, 41, 1);
+    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 11, 41, 1);
+    const int cells[3] = {1, 1, 1};
+    const VN_LatInterp kinds[3] = {};
+    for (__VN_Model *bent : {father, path}) {
+        const int branch = bent == father;
+        VN_Lattice *lattice = vn_latticeAround(bent, branch, cells, kinds);
+        vn_modelPutIntoLattice(bent, branch, lattice);
+        for (const int frame : {11, 41}) {
+            for (int i = 0; i < 8; ++i)
+                lattice->points[i].y += float(frame);
+            vn_latticeInsertKey(bent, branch, VN_frameToSec(frame));
+        }
+        at(41);
+        at(20);
+        const VN_Vector place = rider->gtrs, view = VN_procData->camera->position;
+        at(20);
+        EXPECT_LT(apart(rider->gtrs, place), 0.001f) << bent->name;
+        EXPECT_LT(apart(rider->gtrs, view), 0.001f) << bent->name;
+        at(41);
+        VN_modelUpdate(rider, VN_frameToSec(20), nullptr);
+        EXPECT_LT(apart(rider->gtrs, place), 0.001f) << bent->name;
+        VN_modelRemoveLattice(bent, branch, 1);
+    }
+}
+
 TEST_F(Paths, OfPartsInALatticeMoveWithThem)
 {
     __VN_Model *father = shown("father"), *son = shown("son", father);

@@ -8,6 +8,7 @@
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/scenefile/selected_scene.h"
+#include "core/deform/lattice.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/light_types.h"
@@ -260,25 +261,30 @@ TEST_F(SaveCommands, OfAModelForALibraryTakeItsPictureAlong)
     EXPECT_EQ(folder / "library/PICTURES/bricks", copy->txt->picName);
     VN_modelDispose(&copy, 0);
 
-    // A scene that was never saved uses the copy, too.
+    // Also from a scene that was never saved.
     dict->db = nullptr;
     VN_pDbiout = makeDatabase("props");
     confirm(1, {COPY_ALL});
     VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
     EXPECT_EQ("bricks", read("props/PICTURES/bricks.pic"));
-    EXPECT_EQ(folder / "props/PICTURES/bricks", bricks->picName);
+    EXPECT_EQ(picture, bricks->picName);
 }
 
-TEST_F(SaveCommands, OfModelsFindInstancesThatWouldBeEmpty)
+TEST_F(SaveCommands, OfModelsFindWhatOtherScenesWouldShowOtherwise)
 {
-    __VN_Model *row = newModel("row");
+    __VN_Model *row = newModel("row"), *other = show("other");
     newModel("copy", row)->role = VN_ALGO_INSTANCE;
     VN_graflistAddData(list, row, VN_GRAF_MODEL, 0);
-    for (__VN_Model *selected : {row, show("other")}) {
+    const int cells[3] = {1, 1, 1};
+    const VN_LatInterp kinds[3] = {};
+    vn_modelPutIntoLattice(other, 1, vn_latticeAround(other, 1, cells, kinds));
+    for (__VN_Model *selected : {row, other}) {
         VN_graflistUnselectAll(list);
         VN_findGlData(list, selected, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
         EXPECT_EQ(selected == row, vn_isAnyInstanceSelected(dict));
+        EXPECT_EQ(selected == other, vn_isAnyBentModelSelected(dict));
     }
+    VN_modelRemoveLattice(other, 1, 0);
 }
 
 // The database already has files with these names, so the user types another one. It is asked only once, as animation

@@ -12,6 +12,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/database/hieranim.h"
 #include "core/database/relation_types.h"
 #include "core/database/spreadsheet/parentheses.h"
 #include "core/database/spreadsheet/query.h"
@@ -626,6 +627,13 @@ TEST_F(Spreadsheet, TheListOfCurvesTellsWhatTheyMoveAndHowFar)
                                    : cell.text + " ";
     EXPECT_EQ(row, "MOD car etrnx 2 INSPL EXCON EXCON 1 3 6 ");
     VN_fcurveDispose(&curve);
+    const VN_ElemList &animations = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
+    for (int i = 0; i < animations.nbElems; ++i)
+        if (animations.elems[i]->hierLevel == 0) {
+            auto *file = static_cast<VN_HierAnim *>(animations.elems[i]->data);
+            VN_hieranimDispose(file);
+            free(file);
+        }
 }
 
 // The view is updated only on request, but deleted elements must disappear at once.

@@ -6,6 +6,7 @@
 #include "core/geometry/primitive.h"
 #include "core/matter/camera.h"
 #include "core/model/history.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/qstretch/quick_stretch.h"
@@ -152,7 +153,8 @@ TEST_F(DeformCommand, ModelsArePutOnPickedCurves)
 TEST_F(DeformCommand, ABentBranchIsMeasuredAsItWasBefore)
 {
     __VN_Model *curve = addCurve({{10, 0, 0}, {22, 5, 0}}),
-               *son = add("son", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {5, 0, 0}), cube);
+               *son = add("son", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {5, 0, 0}));
+    vn_modelJoinInPlace(nodeOf(cube), nodeOf(son));
     ASSERT_EQ(vn_modelFitToCurve(cube, curve, 1), 1);
     const std::vector<VN_Vector> first = pointsOf(cube), ofSon = pointsOf(son);
     cube->branchSplFit->translation.y += 3;
@@ -169,6 +171,7 @@ TEST_F(DeformCommand, ABentBranchIsMeasuredAsItWasBefore)
     ASSERT_NE(VN_modelTreeLattice(cube), nullptr);
     EXPECT_NEAR(VN_modelTreeLattice(cube)->boxMin.y, -1, 1e-4f);
     EXPECT_NEAR(VN_modelTreeLattice(cube)->boxMax.x, 6, 1e-4f);
+    vn_modelCutFromFather(nodeOf(son));
 }
 
 TEST_F(DeformCommand, WhatLiesOnACurveStaysThereWhereverItsModelGoes)

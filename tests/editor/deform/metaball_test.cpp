@@ -247,7 +247,8 @@ TEST_F(Metaballs, NewBallsGoIntoTheNewestSystem)
     user.begin();
     for (int count = 1; count <= 2; ++count) {
         VN_addMetaSystem();
-        const __VN_Model *system = vn_grafnodeModel(list->lastSelected);
+        __VN_Model *system = vn_grafnodeModel(list->lastSelected);
+        models.push_back(system);
         for (int ball = 0; ball < 2; ++ball) {
             VN_addMetaball();
             ASSERT_TRUE(list->lastSelected);

@@ -555,6 +555,25 @@ TEST_F(CustomEffects, CopiedWithTheirModelsWorkOnTheCopies)
         EXPECT_NEAR(0, std::remainder(twistOf(copied.at(name)) - 6 * 75 * 23 / 47.0, 360), 0.01) << name;
 }
 
+// A copy stands still if the effect's icon isn't copied, too.
+TEST_F(CustomEffects, AreMissedByCopiesWithAWord)
+{
+    after([] {
+        VN_GrafList *list = vn_currentGrafList();
+        VN_graflistSetMultiSelection(list, 1);
+        const std::pair<std::vector<const char *>, const char *> cases[] = {
+            {{"column"}, "Not copied: the effects of \"column\".\n"}, {{"column", "twister"}, ""}};
+        for (const auto &[selected, told] : cases) {
+            VN_graflistUnselectAll(list);
+            for (const char *name : selected)
+                VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_SELECT_NODE);
+            testing::internal::CaptureStderr();
+            vn_duplicateSelection(0, 0);
+            EXPECT_EQ(testing::internal::GetCapturedStderr(), told);
+        }
+    });
+}
+
 // Callbacks registered by the init function belong to one icon only, whether the original or the copy is deleted.
 TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwnCallbacks)
 {

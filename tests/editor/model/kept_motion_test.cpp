@@ -34,6 +34,7 @@
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
+#include "core/qstretch/quick_stretch.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
@@ -520,10 +521,24 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
 
     __VN_Model *vase = show("vase", nullptr, {});
     VN_edModelSetRevolution(vase, show("contour", nullptr, {}), nullptr, VN_revolutionDataAllocate());
-    select(vase);
-    testing::internal::CaptureStderr();
-    vn_duplicateSelection(0, 0);
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Not copied: the construction of \"vase\".\n");
+    __VN_Model *jelly = show("jelly", nullptr, {});
+    const int index = VN_edGetElemFromModel(jelly, nullptr)->index;
+    VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
+                                   VN_QuickStretchCreateData(nullptr), 1);
+    for (const auto &[model, lacks] : {std::pair(vase, "construction"), {jelly, "quick stretch"}}) {
+        const std::string name = " of \"" + std::string(model->name) + "\".\n";
+        for (const int instance : {0, 1}) {
+            select(model);
+            testing::internal::CaptureStderr();
+            vn_duplicateSelection(0, instance);
+            if (instance)
+                VN_expandInstance(0);
+            EXPECT_EQ(
+                testing::internal::GetCapturedStderr(),
+                (instance ? "The copy keeps the present shape" : "Not copied: the " + std::string(lacks)) +
+                    name);
+        }
+    }
 
     __VN_Model *pin = show("pin", nullptr, {});
     VN_dynaLinkRootToGravity(pin);
@@ -654,6 +669,7 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
                *cupboard = solid("cupboard", room, {5, 0, 0}),
                *drawer = solid("drawer", cupboard, {0, 1, 0}, {0.5f, 0, 0}),
                *door = solid("door", cupboard, {}), *fly = solid("fly", nullptr, {}),
+               *moth = solid("moth", nullptr, {}), *lamp = show("lamp", nullptr, {3, 0, 1}, {0, 0, 1}),
                *car = solid("car", nullptr, {});
     room->scal = {2, 2, 2};
     animate(room, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
@@ -662,10 +678,11 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
     for (const int frame : moments) {
         VN_frameCurrent = frame;
         door->trans = {0, float(frame), 1};
-        fly->trans = {float(frame), 0, 1};
-        VN_savekeyObjectAll(door);
-        VN_savekeyObjectAll(fly);
+        fly->trans = moth->trans = {float(frame), 0, 1};
+        for (__VN_Model *model : {door, fly, moth})
+            VN_savekeyObjectAll(model);
     }
+    VN_modelCreateParent(nodeOf(lamp), nodeOf(moth), 0); // its path stays outside
     const auto seen = [&](const std::vector<__VN_Model *> &models) {
         std::vector<VN_Vector> corners;
         for (const int frame : moments) {
@@ -687,7 +704,7 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
         const VN_Vector typed = {4, 0, 0};
         VN_doTrans(&pointer.view, VN_GROUPTYPE_X, 1, &typed, '+');
     };
-    const std::vector<__VN_Model *> all = {cupboard, drawer, door, fly};
+    const std::vector<__VN_Model *> all = {cupboard, drawer, door, fly, moth};
     const std::vector<VN_Vector> before = seen(all);
     for (__VN_Model *model : all) {
         const VN_Vector centre = model->gtrs;
