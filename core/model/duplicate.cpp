@@ -64,15 +64,41 @@ struct Choice {
 
 struct Deformers {
     bool lattice, fitting;
+    bool areOutside; // above the copied branch
 
-    bool any() const { return lattice || fitting; }
-    bool stayBehind() const // some of them aren't copied
-    {
-        return (lattice && !VN_glbDuplic.latticeDup) || (fitting && !VN_glbDuplic.deformAnim);
-    }
+    bool any() const { return lattice || fitting || areOutside; }
+    bool stayBehind() const; // some of them won't act on the copy
 };
 
 } // namespace
+
+static const __VN_Model *copiedBranch;
+static bool staysBelow;
+
+vn_CopiedBranch::vn_CopiedBranch(const __VN_Model *branch, bool staysBelowDeformers)
+{
+    copiedBranch = branch;
+    staysBelow = staysBelowDeformers;
+}
+
+vn_CopiedBranch::~vn_CopiedBranch()
+{
+    copiedBranch = nullptr;
+}
+
+bool Deformers::stayBehind() const
+{
+    if (areOutside)
+        return !staysBelow;
+    return (lattice && !VN_glbDuplic.latticeDup) || (fitting && !VN_glbDuplic.deformAnim);
+}
+
+static bool isOutside(const __VN_Model *deformed)
+{
+    while (deformed && deformed != copiedBranch)
+        deformed = deformed->father;
+    return copiedBranch && !deformed;
+}
 
 static bool hasFitting(__VN_Model *model)
 {
@@ -81,12 +107,16 @@ static bool hasFitting(__VN_Model *model)
 
 static Deformers deformersOf(__VN_Model *model)
 {
-    return {vn_modelHasLattice(model) != 0, hasFitting(model)};
+    return {vn_modelHasLattice(model) != 0, hasFitting(model), false};
 }
 
 static Deformers deformersAbove(const __VN_Model *model)
 {
-    return model->latdep && model->latdep != model ? deformersOf(model->latdep) : Deformers();
+    if (!model->latdep || model->latdep == model)
+        return {};
+    Deformers above = deformersOf(model->latdep);
+    above.areOutside = isOutside(model->latdep);
+    return above;
 }
 
 // Whether the copy gets the present, deformed geometry, since some of its deformers aren't copied. The other deformers

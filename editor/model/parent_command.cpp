@@ -160,12 +160,16 @@ static bool isPlacedByFormula(const __VN_Model *model)
                                  });
 }
 
-bool vn_isKeyedBelowParent(const __VN_Model *model)
+bool vn_hasPlacementKeys(const __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = dict ? VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr) : nullptr;
-    return elem && (vn_anyCurve(dict, elem, [](const fcurve *curve) { return isPlacement(curve->type); }) ||
-                    isPlacedByFormula(model));
+    return elem && vn_anyCurve(dict, elem, [](const fcurve *curve) { return isPlacement(curve->type); });
+}
+
+bool vn_isKeyedBelowParent(const __VN_Model *model)
+{
+    return vn_hasPlacementKeys(model) || isPlacedByFormula(model);
 }
 
 static bool hasPartPlacedByFormula(__VN_Model *branch)

@@ -184,6 +184,20 @@ TEST_F(Waves, RunInTheirTimeOnly)
     EXPECT_EQ(0, heightAt(81));
 }
 
+TEST_F(Waves, LeaveNoShadingBehind)
+{
+    wave_list_struct *wave = addWave(VN_WAVE_PLANAR, {-1, 1, 1, 0}); // tilts the triangle
+    wave->icon->scal = {1000, 1000, 1000};
+    wave->frame_end = 20;
+    __VN_Model *model = addPoint({0, 0, 0});
+    VN_waveAddMdl(wave, model, 0, 0);
+    const auto normal = [&] { return static_cast<VN_Mesh *>(model->definition)->polygons[0].normal; };
+    at(2);
+    EXPECT_LT(normal().y, 0.9f);
+    at(30);
+    expectNear({0, 1, 0}, normal(), "after the wave");
+}
+
 TEST_F(Waves, EveryKindOfGeometryButFacesIsMoved)
 {
     for (int kind = 0; kind < KINDS; ++kind) {

@@ -86,6 +86,7 @@ static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
         return nullptr;
     }
 
+    const vn_CopiedBranch branch(source, false);
     __VN_Model *image = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL
                             ? VN_classicModelSymmetry(&source, &plane, isBranch)
                             : VN_modelSymmetry(source, &plane, isBranch);

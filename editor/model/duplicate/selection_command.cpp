@@ -1,6 +1,7 @@
 // The command that duplicates or instantiates what is selected.
 
 #include <stdlib.h>
+#include <string.h>
 
 #include <algorithm>
 #include <functional>
@@ -268,14 +269,18 @@ static void tellWhatIsLeft(const std::vector<Source> &sources)
                     names[what].push_back(model->name);
     }
 
-    std::string told;
+    std::string told, kinds;
     for (const auto &[what, lacking] : names) {
+        kinds += (kinds.empty() ? "" : ", ") + what;
         told += (told.empty() ? "the " : ", the ") + what + " of \"" + lacking[0] + "\"";
         if (lacking.size() > 1)
             told += " and " + std::to_string(lacking.size() - 1) + " more";
     }
+    constexpr size_t space = 42; // in the status line, which would cut off the beginning
+    if (kinds.size() > space)
+        kinds = kinds.substr(0, kinds.rfind(", ", space - strlen(" and more"))) + " and more";
     if (!told.empty())
-        vn_printMessage(VN_SEVERITY_WARNING, "Not copied: %s.", told.c_str());
+        vn_printMessage(VN_SEVERITY_WARNING, "Not copied: %s.", (told.size() > space ? kinds : told).c_str());
 }
 
 void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state)
