@@ -29,6 +29,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/point_flag.h"
 #include "core/kinematics/algo_type.h"
@@ -202,6 +203,8 @@ static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
     if (kind && model->orgdef)
         copy->orgdef = kind->copy(model->orgdef);
     void *geometry = kind ? copyChosen(model, kind, source) : copyMetaRecord(model, copy);
+    if (geometry && model->type == VN_MODELTYPE_MESH) // animated shapes have old ones below a deformer
+        vn_meshRenewPolygonNormals(static_cast<VN_Mesh *>(geometry));
     if (geometry && !VN_modelAddDefinition(copy, model->type, geometry) && kind)
         kind->dispose(geometry);
 

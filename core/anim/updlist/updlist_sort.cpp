@@ -794,7 +794,8 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
 static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_JOINT || model->role != VN_ALGO_NONE || model->envRole ||
-        model->envInfo || model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0)
+        model->envInfo || model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0 ||
+        model->waves)
         return true;
     if (elem)
         for (VN_ARelation &relation : vn_relations(elem->forward))

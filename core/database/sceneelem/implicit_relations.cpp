@@ -9,6 +9,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
+#include "core/deform/wave.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
@@ -184,9 +185,9 @@ static bool restsByItself(VN_ElemDict *dict, const __VN_Elem *elem, const __VN_M
     return true;
 }
 
-static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Model *model)
+static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
-    if (model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0)
+    if (model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0 || VN_modelBranchWave(model))
         relateTree(dict, elem, VN_REL_ORDER_MODEL_SHAPE);
 
     if (restsByItself(dict, elem, model)) {
