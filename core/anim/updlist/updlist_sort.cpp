@@ -349,6 +349,7 @@ class Sort
         case VN_REL_BOUND_PLANE: // a boat stands on the present shape of the sea
         case VN_REL_PIVOT_PLANE:
         case VN_REL_NORMAL_CONSTRAINT:
+        case VN_REL_EXPLICIT_PATH:
             need = {target, VN_RELGR_GEOM};
             break;
         case VN_REL_TWO_POINT_CONSTRAINT:
@@ -667,8 +668,7 @@ static void finish(const VN_ElemDict *dict, VN_UpdList *list, int walkOnly)
         list->dirty = 0;
         list->changes = dict->changes;
     }
-    if (vn_cusGetNbPostDefFX() > 0)
-        VN_cusResortUpdList(list);
+    VN_cusResortUpdList(list);
     vn_updlistDropIndex(list);
 }
 

@@ -387,20 +387,32 @@ void *vn_modelUnstretched(__VN_Model *model)
     return std::exchange(model->definition, shown);
 }
 
-void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
+static bool carry(const __VN_Model *from, const __VN_Model *to, VN_ModelType type, void *copy, float way[4][4])
 {
     const vn_GeometryKind *kind = vn_geometryKind(type);
-    if (!kind || !copy || !model->latdep || model->latdep == model)
-        return;
+    if (!kind || !copy || !from || from == to)
+        return false;
 
-    float home[4][4], normals[4][4];
-    vn_intoPlacement(model->gmat, home);
-    VN_matrixMultiply(model->latdep->gmat, home, home);
-    VN_matrixTransposeInverse(home, normals);
-    kind->transform(copy, home, normals);
+    float normals[4][4];
+    vn_intoPlacement(to->gmat, way);
+    VN_matrixMultiply(from->gmat, way, way);
+    VN_matrixTransposeInverse(way, normals);
+    kind->transform(copy, way, normals);
+    return true;
+}
+
+void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
+{
     // For a mesh that was made from another kind of surface, the normals still follow from its corners.
-    if (type == VN_MODELTYPE_MESH && static_cast<VN_Mesh *>(copy)->flags & VN_MESH_MIRRORED)
-        noteMirror(type, copy, home);
+    if (float way[4][4]; carry(model->latdep, model, type, copy, way) && type == VN_MODELTYPE_MESH &&
+                         static_cast<VN_Mesh *>(copy)->flags & VN_MESH_MIRRORED)
+        noteMirror(type, copy, way);
+}
+
+void vn_modelBringBack(const __VN_Model *model, VN_ModelType type, void *copy)
+{
+    if (float way[4][4]; model->latdep && carry(model, model->latdep, type, copy, way))
+        noteMirror(type, copy, way);
 }
 
 // Dependencies
