@@ -188,8 +188,18 @@ static void runFormulas(const std::vector<__VN_Model *> &moved)
         vn_updateAfterCommand();
 }
 
-static void tellKeyed(const std::vector<__VN_Model *> &children, const __VN_Model *father)
+// Whether formulas may read the values of its placement, which are relative to the parent
+static bool isReadByFormula(const __VN_Model *model)
 {
+    const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
+    return elem && vn_relCheck(&elem->backward, VN_RELGR_TRANSFO, VN_REL_EXPRESSION_LINK) >= 0;
+}
+
+static void tellChangedValues(const std::vector<__VN_Model *> &children, const __VN_Model *father)
+{
+    for (const __VN_Model *child : children)
+        if (isReadByFormula(child))
+            vn_printMessage(VN_SEVERITY_WARNING, "Formulas now read other values of \"%s\".", child->name);
     for (const __VN_Model *child : children)
         if (vn_isKeyedBelowParent(child))
             return father ? vn_printMessage(VN_SEVERITY_WARNING, "Keys of \"%s\" are now relative to \"%s\".",
@@ -244,7 +254,7 @@ static std::vector<__VN_Model *> joinAll(VN_GrafList *list, __VN_Model *father,
     if (recoloured)
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" looks different below \"%s\".", recoloured->name,
                         father->name);
-    tellKeyed(joined, father);
+    tellChangedValues(joined, father);
     return joined;
 }
 
@@ -348,6 +358,12 @@ void VN_doFather(VN_Event *event)
 
 // ---- Cut
 
+// Whether ancestors or a skeleton deform the model
+static bool isBentByOthers(const __VN_Model *model)
+{
+    return model->latdep != model || vn_modelIsSkin(model);
+}
+
 void VN_cutSelected()
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -367,17 +383,20 @@ void VN_cutSelected()
             break;
         char reason[256] = "";
         __VN_Model *father = model->father;
+        const bool wasBent = isBentByOthers(model);
         if (!VN_modelCut(VN_findGlData(list, model, VN_GRAF_MODEL), reason)) {
             refuse(reason);
             break;
         }
+        if (wasBent && !isBentByOthers(model))
+            vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its own shape again.", model->name);
         vn_keepInherited(model, father, true);
         cut.push_back(model);
     }
     if (opened)
         VN_historyCloseCluster();
     runFormulas(cut);
-    tellKeyed(cut, nullptr);
+    tellChangedValues(cut, nullptr);
     VN_cleanUpGlist(0);
     vn_refreshAll();
 }
