@@ -120,11 +120,17 @@ static Deformers deformersAbove(const __VN_Model *model)
     return above;
 }
 
+// Whether a skin is copied with the skeleton that poses it
+static bool isPosedAgain(__VN_Model *skin)
+{
+    return vn_modelIsSkin(skin) && !isOutside(VN_envelopSkelRoot(skin));
+}
+
 // Whether the copy gets the present, deformed geometry, since some of its deformers aren't copied. The other deformers
 // aren't copied either then, since their effect is already in the geometry.
 static bool keepsForm(__VN_Model *model)
 {
-    return VN_glbDuplic.geometryCurr && !vn_modelIsSkin(model) &&
+    return VN_glbDuplic.geometryCurr && !isPosedAgain(model) &&
            !(VN_glbDuplic.shapeAnim && model->nbdef >= 2) &&
            (deformersOf(model).stayBehind() || deformersAbove(model).stayBehind());
 }
@@ -134,13 +140,16 @@ static Choice chooseGeometry(__VN_Model *model, int single)
     const Deformers own = deformersOf(model), above = deformersAbove(model);
     const bool skin = vn_modelIsSkin(model), evaluated = VN_glbDuplic.geometryCurr;
     const bool manyShapes = model->nbdef >= 2, shapes = manyShapes && VN_glbDuplic.shapeAnim;
+    const bool actAgain = above.any() && !above.stayBehind();
 
-    if (skin && single) {
-        const Source present = own.any() && !own.stayBehind() ? Source::Posed : Source::Working;
+    if (skin && (single || !isPosedAgain(model))) {
+        const Source present = keepsForm(model) || own.stayBehind() ? (actAgain ? Source::Own : Source::Working)
+                               : own.any() || actAgain              ? Source::Posed
+                                                                    : Source::Working;
         return {shapes ? Source::Base : evaluated ? present : Source::Original, false};
     }
     if (keepsForm(model))
-        return {above.any() && !above.stayBehind() ? Source::Own : Source::Working, true};
+        return {actAgain ? Source::Own : Source::Working, true};
     if (manyShapes && !shapes && !evaluated)
         return {Source::Original, !skin};
     if (evaluated && !shapes && !own.any() && !above.any() && !skin)

@@ -161,13 +161,13 @@ int vn_symmetrySelection()
     }
     vn_mirrorLooks(images);
     VN_dynamicChainsUpdate();
-    VN_glbDuplic.deformAnim = follows;
     vn_refreshAll();
     vn_refreshSchematics();
     vn_refreshSchematics();
     VN_mdlStatusMessages();
     for (const auto &[node, state] : mirrored)
         vn_tellWhatCopiesLack(node, state);
+    VN_glbDuplic.deformAnim = follows;
     vn_checkScene();
     return 1;
 }

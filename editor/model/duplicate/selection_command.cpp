@@ -18,6 +18,7 @@
 #include "core/construction/model_mesh.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
+#include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
@@ -40,6 +41,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/mesh_command/shown_meshes.h"
+#include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/duplicate/copy_in_scene.h"
 
@@ -214,6 +216,11 @@ static bool isCopied(const __VN_Model *model, const std::vector<Source> &sources
     });
 }
 
+static bool isFitted(__VN_Model *model)
+{
+    return VN_modelSplineFitting(model, nullptr) || VN_modelPatchFitting(model, nullptr);
+}
+
 // Returns what animates, deforms or hides a model and isn't copied with it. Symmetries count for both models.
 static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vector<Source> &sources)
 {
@@ -253,6 +260,20 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
         left.push_back("trajectory");
     if (VN_modelHasRegenModellingRel(model))
         left.push_back("construction"); // the copy doesn't follow the curves or operands
+
+    // Without these, copies keep the present shape, which is only missed if keys are copied. But skins that are copied
+    // with their skeleton get their shape from this alone.
+    const __VN_Model *skeleton = vn_modelIsSkin(model) ? VN_envelopSkelRoot(model) : nullptr;
+    const bool isPosed = skeleton && isCopied(skeleton, sources);
+    if (VN_glbDuplic.transfoAnim && skeleton && !isPosed)
+        left.push_back("skeleton");
+    const bool staysBelowParent = VN_glbDuplic.connectionTo == 2 || vn_hasPlacementKeys(model),
+               isBentBelow = model->latdep == model || isCopied(model->latdep, sources);
+    const bool areLeft = isBentBelow
+                                ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))
+                                : !staysBelowParent;
+    if (areLeft && model->nbdef > 0 && (isPosed || VN_glbDuplic.transfoAnim))
+        left.push_back("deformation");
     return left;
 }
 
