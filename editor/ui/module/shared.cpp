@@ -1,7 +1,14 @@
 // Commands and modes that the modules share for working on the scene.
 
+#include <algorithm>
+#include <iterator>
+#include <utility>
+#include <vector>
+
+#include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/scene_info.h"
 #include "core/database/scenefile.h"
@@ -11,7 +18,9 @@
 #include "core/matter/camera.h"
 #include "core/matter/camera/shown_camera.h"
 #include "core/model/delete_all.h"
+#include "core/model/graflist/former_selection.h"
 #include "core/model/history.h"
+#include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
@@ -61,6 +70,45 @@ void vn_showSelectionButtons()
 static void refresh()
 {
     vn_refreshAll();
+}
+
+// Hidden models aren't evaluated, so they would be shown in the pose of the frame in which they were hidden. Only their
+// own curves are evaluated, since the user may have given others a pose that isn't saved as keys yet.
+static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
+{
+    static int since = -1; // the frame in which all of them were hidden; -1: several, or those of a loaded scene
+    if (hiddenBefore.empty() || since != VN_frameCurrent)
+        since = hiddenBefore.empty() ? VN_frameCurrent : -1;
+    std::vector<__VN_GrafNode *> shown;
+    std::ranges::copy_if(hiddenBefore, std::back_inserter(shown),
+                         [](const __VN_GrafNode *node) { return node->display != VN_SHOW_HIDDEN; });
+
+    if (since < 0 && !shown.empty()) {
+        const vn_FormerSelection former;
+        for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+            node->selected = VN_SELECTED_NOT;
+        for (__VN_GrafNode *node : shown)
+            node->selected = VN_SELECTED_NODE;
+        const int32_t limited = std::exchange(VN_updateSelection, 1);
+        VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 0, nullptr, 0);
+        VN_updateSelection = limited;
+        former.restore();
+    }
+    for (const __VN_GrafNode *node : shown)
+        if (__VN_Model *model = vn_grafnodeModel(node);
+            model->nbCus == 0 && (vn_modelIsSkin(model) || model->latdep != model))
+            VN_modelReadjustDefinition(model); // the skeleton, or what bends the model, has moved
+}
+
+template <auto Function, auto... Arguments>
+static void changeHidden(VN_Event **event)
+{
+    std::vector<__VN_GrafNode *> hidden;
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+        if (vn_grafnodeModel(node) && node->display == VN_SHOW_HIDDEN)
+            hidden.push_back(node);
+    vn_call<Function, Arguments...>(event);
+    evaluateShown(hidden);
 }
 
 static void refreshSelected()
@@ -364,15 +412,15 @@ static constexpr VN_ModuleCommand commands[] = {
     {"toggle boxes", vn_call<VN_toggleBoundGlSelected>, refreshSelected},
     {"box all", vn_call<VN_boundGlAll>, refresh},
     {"unbox all", vn_call<VN_unboundGlAll>, refresh},
-    {"toggle hidden", vn_call<VN_toggleHideGlSelected, 0>, refresh},
-    {"toggle hidden but selected", vn_call<VN_toggleHideGlSelected, 1>, refresh},
-    {"hide unselected", vn_call<VN_hideGlUnselected>, refresh},
-    {"unhide all", vn_call<VN_unhideGlAll>, refresh},
-    {"hide ghosted", vn_call<VN_hideGlGhosted>, refresh},
+    {"toggle hidden", changeHidden<VN_toggleHideGlSelected, 0>, refresh},
+    {"toggle hidden but selected", changeHidden<VN_toggleHideGlSelected, 1>, refresh},
+    {"hide unselected", changeHidden<VN_hideGlUnselected>, refresh},
+    {"unhide all", changeHidden<VN_unhideGlAll>, refresh},
+    {"hide ghosted", changeHidden<VN_hideGlGhosted>, refresh},
     {"toggle ghosts", vn_call<VN_graflistToggleGhostSelection>, refreshSelected},
     {"ghost unselected", vn_call<VN_graflistGhostUnselected>, refresh},
     {"unghost all", vn_call<VN_graflistUnghostAll>, refresh},
-    {"ghost hidden", vn_call<VN_graflistGhostHidden>, refresh},
+    {"ghost hidden", changeHidden<VN_graflistGhostHidden>, refresh},
 
     // Preferences
     {"compensate in hierarchies", vn_call<vn_togglePreference, &VN_hrchCpst>},
