@@ -13,6 +13,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
+#include "core/deform/deform_order.h"
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
@@ -289,7 +290,7 @@ static void tellWhatStands(const std::vector<__VN_Model *> &masters)
         for (__VN_Model *part = master; part; part = VN_modelNextSon(master, part))
             if (int branch; part->waves || VN_modelSplineFitting(part, &branch) ||
                             VN_modelPatchFitting(part, &branch) || VN_quickStretchActive(part) ||
-                            vn_cusEffectOn(part) || VN_modelHasRegenModellingRel(part))
+                            vn_hasHeldClusters(part) || vn_cusEffectOn(part) || VN_modelHasRegenModellingRel(part))
                 return vn_printMessage(VN_SEVERITY_WARNING, "The copy keeps the present shape of \"%s\".",
                                        part->name);
 }
