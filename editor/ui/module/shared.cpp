@@ -23,6 +23,7 @@
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
@@ -96,7 +97,7 @@ static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
     }
     for (const __VN_GrafNode *node : shown)
         if (__VN_Model *model = vn_grafnodeModel(node);
-            model->nbCus == 0 && (vn_modelIsSkin(model) || model->latdep != model))
+            (vn_modelIsSkin(model) || model->latdep != model) && !vn_cusEffectOn(model))
             VN_modelReadjustDefinition(model); // the skeleton, or what bends the model, has moved
 }
 
