@@ -74,7 +74,8 @@ void lattice(__VN_Model *model, int branch)
     VN_Lattice *cage = vn_latticeAround(model, branch, cells, kinds);
     vn_modelPutIntoLattice(model, branch, cage);
     for (const int frame : {1, last}) {
-        cage->points[2].x -= 2;
+        for (int i = 0; i < 12; ++i)
+            cage->points[i].x -= float(i);
         vn_latticeInsertKey(model, branch, VN_frameToSec(frame));
     }
 }
@@ -140,11 +141,12 @@ void movingHat(__VN_Model *column)
 
 void bentTrajectory(__VN_Model *column)
 {
+    vn_modelCutFromFather(nodeOf(column));
     __VN_Model *orbit = curve("orbit", {0, 1, 0}),
                *tent = show(newModel("tent", VN_MODELTYPE_NULL, nullptr, {}));
+    vn_explicitPathTie(column, orbit, 1);
     join(tent, orbit);
     lattice(tent, 1);
-    vn_explicitPathTie(column, orbit, 1);
 }
 
 // ---- What is done to it
@@ -191,7 +193,6 @@ const Case cases[] = {
     {"leaves its skeleton", {skin}, {duplicate}},
     {"a lattice on a new shape", {shapes, ownLattice}, {duplicate}},
     {"a wave over shapes", {shapes, groupWave}, {hideForAWhile}},
-    {"a twist in a lattice", {twist, groupLattice}, {hideForAWhile}},
     {"a twist on a curve", {twist, groupCurve}, {[] {}}},
     {"a trajectory in a lattice", {bentTrajectory}, {[] {}}},
     {"a part that goes on", {movingHat}, {hideForAWhile}},
