@@ -29,6 +29,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
@@ -277,17 +278,35 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
     return left;
 }
 
+// The same for lights, materials, textures and waves
+static std::vector<const char *> whatIsLeftOfObject(__VN_GrafNode *node)
+{
+    int chapter, index;
+    const bool isLight = vn_kindOfNode(node->type) == VN_CHAP_LIGHTS;
+    const __VN_Elem *elem = isLight ? VN_edGetElemFromLight(static_cast<light *>(node->data), nullptr)
+                                    : VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+    const auto isKey = [](const fcurve *curve) { // each wave has the other curves
+        return curve->type != VN_FCV_WAVE_DECAY && curve->type != VN_FCV_WAVE_SPREAD;
+    };
+    std::vector<const char *> left;
+    if (vn_isConstrained(node))
+        left.push_back("constraints");
+    if (elem && VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, isKey))
+        left.push_back("keys"); // only missed if keys are copied
+    return left;
+}
+
 // Warns about what isn't copied, for the nodes and the selected branches.
 static void tellWhatIsLeft(const std::vector<Source> &sources)
 {
-    std::map<std::string, std::vector<const char *>> names; // of the models that lack it
+    std::map<std::string, std::vector<std::string>> names; // of the objects that lack it
     for (const auto &[source, state] : sources) {
         __VN_GrafNode *node = source;
-        for (int left = state == VN_SELECTED_HEAD ? source->nbSub : 0; node && left >= 0;
-             --left, node = node->next)
-            if (const __VN_Model *model = vn_grafnodeModel(node))
-                for (const char *what : whatIsLeft(node, sources))
-                    names[what].push_back(model->name);
+        const bool isBranch = vn_grafnodeModel(source) && state == VN_SELECTED_HEAD;
+        for (int left = isBranch ? source->nbSub : 0; node && left >= 0; --left, node = node->next)
+            for (const char *what :
+                 vn_grafnodeModel(node) ? whatIsLeft(node, sources) : whatIsLeftOfObject(node))
+                names[what].push_back(VN_grafnodeGetName(node));
     }
 
     std::string told, kinds;

@@ -25,6 +25,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/appearance_copy.h"
+#include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -548,6 +549,15 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
     testing::internal::CaptureStderr();
     vn_duplicateSelection(0, 0);
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "Not copied: the obstacles of \"pin\".\n");
+
+    light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
+    VN_graflistUnselectAll(list);
+    VN_graflistAddData(list, lamp, VN_GRAF_POINT, 1);
+    VN_itemSetConstraint(lamp, VN_GRAF_POINT, bird, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    const std::string name = VN_grafnodeGetName(VN_findGlData(list, lamp, VN_GRAF_POINT));
+    testing::internal::CaptureStderr();
+    vn_duplicateSelection(0, 0);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Not copied: the constraints of \"" + name + "\".\n");
 }
 
 // The keys of a child are relative to its father.
