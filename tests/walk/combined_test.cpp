@@ -15,6 +15,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
+#include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
 #include "core/deform/fitting.h"
@@ -27,13 +28,17 @@
 #include "core/model/model.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
+#include "core/model/tag_points.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
+#include "dialogs/convert_patch.h"
+#include "editor/geometry/model_command.h"
 #include "editor/model/duplicate.h"
 #include "editor/ui/module/client.h"
 #include "samples/bodies.h"
 #include "sceneapi/element.h"
+#include "tests/editor/dialog_user.h"
 #include "tests/walk/positions.h"
 #include "tests/walk/program.h"
 #include "tests/walk/scene.h"
@@ -263,4 +268,28 @@ TEST(Combined, DeformationsStayAsTheyAre)
     for (const Case &each : cases)
         for (void (*const command)() : each.commands)
             EXPECT_EQ("", toldByChild([&](std::ostream &text) { tellChanges(text, each, command); }));
+}
+
+// The command deletes the clusters, which the present order of evaluation still names.
+TEST(Combined, AConvertedSurfaceForgetsWhatHeldItsPoints)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ(
+        "", toldByChild([](std::ostream &text) {
+            const auto bowl = [](double round, double up) { return turned(round, 1 + up, 5 * up); };
+            __VN_Model *surface = show(newModel("bowl", VN_MODELTYPE_PATCH, patchRound(6, 5, bowl), {}));
+            int16_t on = 1;
+            VN_ctrlVertexGetSetTagged(surface, 1, 0, &on);
+            vn_klusterSetFromTagged(surface, VN_klusterAddToList(surface, strdup("tip"), 1));
+            VN_itemSetClusterConstraint(surface, curve("holder", {3, 3, 3}), VN_REL_CLUSTER_CENTRE, nullptr);
+            at(present);
+            VN_graflistUnselectAll(vn_currentGrafList());
+            VN_selectGrafnode(vn_currentGrafList(), nodeOf(surface), VN_SELECT_NODE);
+            PresentUser user;
+            user.dialogs = {{{dialogs::convert_patch::OK}}};
+            vn_convert();
+            at(last);
+            if (surface->type != VN_MODELTYPE_MESH || surface->klusters)
+                text << "not converted";
+        }));
 }

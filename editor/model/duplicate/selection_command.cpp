@@ -29,6 +29,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
@@ -259,7 +260,8 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
         left.push_back("visibility keys"); // only missed if keys are copied
     if (VN_glbDuplic.transfoAnim && vn_explicitPath(elem))
         left.push_back("trajectory");
-    if (VN_modelHasRegenModellingRel(model))
+    const bool isZipped = elem && vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0;
+    if (VN_modelHasRegenModellingRel(model) || isZipped)
         left.push_back("construction"); // the copy doesn't follow the curves or operands
 
     // Without these, copies keep the present shape, which is only missed if keys are copied. But skins that are copied
@@ -273,7 +275,8 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
     const bool areLeft = isBentBelow
                                 ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))
                                 : !staysBelowParent;
-    if (areLeft && model->nbdef > 0 && (isPosed || VN_glbDuplic.transfoAnim))
+    const bool hasPoints = vn_geometryKind(model->type); // others, such as metaballs, can't keep the shape
+    if (areLeft && model->nbdef > 0 && (isPosed || VN_glbDuplic.transfoAnim || !hasPoints))
         left.push_back("deformation");
     return left;
 }
