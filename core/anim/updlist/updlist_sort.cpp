@@ -390,9 +390,7 @@ class Sort
         const __VN_Model *bender = model ? model->latdep : nullptr;
         if (!bender || bender == model || (follower && follower->latdep == bender))
             return nullptr;
-        const bool isStill = bender->nbBranchLat == 1 && !bender->branchSplFit && !bender->branchPtchFit &&
-                             !bender->waves; // further lattices are keys
-        return isStill ? nullptr : VN_elemdictGetElem(dict, models, bender->elem);
+        return VN_elemdictGetElem(dict, models, bender->elem);
     }
 
     // Whether a group depends on one that is being visited, as the sea does if its waves come from the boat on it. Heads
