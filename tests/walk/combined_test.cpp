@@ -12,8 +12,10 @@
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
+#include "core/construction/boolean_relation.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
@@ -23,7 +25,9 @@
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
 #include "core/deform/wave.h"
+#include "core/geometry/boolean.h"
 #include "core/kinematics/constraint.h"
+#include "core/matter/light.h"
 #include "core/model/delete_all.h"
 #include "core/model/model.h"
 #include "core/model/parenting.h"
@@ -154,6 +158,20 @@ void bentTrajectory(__VN_Model *column)
     lattice(tent, 1);
 }
 
+// A lamp hangs on what is left of the column.
+void followedBoolean(__VN_Model *column)
+{
+    vn_modelCutFromFather(nodeOf(column));
+    light *lamp = addLight("lamp", VN_LIGHT_POINT, {3, 6, 5}, {1, 1, 1}, false);
+    const auto ball = [](double round, double up) { return turned(round, 1 + up, 2 * up); };
+    __VN_Model *tool = show(newModel("tool", VN_MODELTYPE_MESH, meshOver(8, 3, true, ball), {1, 0, 0}));
+    VN_RelAnimBoolData *cut = VN_animBoolAllocate();
+    cut->operation = VN_BOOLEAN_DIFFERENCE;
+    VN_itemSetConstraint(lamp, VN_GRAF_POINT, vn_modelMakeBoolean(column, tool, cut), VN_GRAF_MODEL,
+                         VN_REL_POSITION_CONSTRAINT);
+    animate(column, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 0}, {last, 4}});
+}
+
 // ---- What is done to it
 
 void run(const std::string &name)
@@ -200,6 +218,7 @@ const Case cases[] = {
     {"a wave over shapes", {shapes, groupWave}, {hideForAWhile}},
     {"a twist on a curve", {twist, groupCurve}, {[] {}}},
     {"a trajectory in a lattice", {bentTrajectory}, {[] {}}},
+    {"what hangs on a boolean", {followedBoolean}, {[] {}}},
     {"a part that goes on", {movingHat}, {hideForAWhile}},
     {"a skin in a lattice", {skin, groupLattice}, {hideForAWhile}},
 };

@@ -322,14 +322,19 @@ class Sort
         return true;
     }
 
-    // Zips and held points are brought from the world into the model's own space.
+    static bool isBoolean(const __VN_Elem *elem)
+    {
+        return vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0;
+    }
+
+    // Zips and held points are brought from the world into the model's own space. Booleans replace the place.
     static bool waitsForItsPlace(const __VN_Elem *elem)
     {
         const VN_Relations &side = elem->forward;
         const auto holds = [&](int id) { return vn_relCheck(&side, VN_RELGR_GEOM, id) >= 0; };
         return side.nbGroups > VN_RELGR_TRANSFO && side.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED &&
                side.groups[VN_RELGR_TRANSFO].nbRels > 0 &&
-               (holds(VN_REL_SURFACE_ZIP) || holds(VN_REL_CLUSTER_CENTRE) ||
+               (isBoolean(elem) || holds(VN_REL_SURFACE_ZIP) || holds(VN_REL_CLUSTER_CENTRE) ||
                 holds(VN_REL_CLUSTER_CENTRE_MATRIX));
     }
 
@@ -359,6 +364,8 @@ class Sort
                 need.elem = handOf(rel->chapter, static_cast<const __VN_Model *>(target->data));
             break;
         }
+        if (model && !need.elem && isBoolean(target))
+            need = {target, VN_RELGR_GEOM}; // which also places the result
         const bool readsShape = rel->group == VN_RELGR_GEOM || need.group == VN_RELGR_GEOM;
         return {need,
                 {model && readsShape && rel->id > 0 ? benderOf(visit, target) : nullptr, VN_RELGR_GEOM}};
