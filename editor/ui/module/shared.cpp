@@ -14,6 +14,7 @@
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
+#include "core/deform/deform_order.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/shown_camera.h"
@@ -97,8 +98,10 @@ static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
     }
     for (const __VN_GrafNode *node : shown)
         if (__VN_Model *model = vn_grafnodeModel(node);
-            (vn_modelIsSkin(model) || model->latdep != model) && !vn_cusEffectOn(model))
-            VN_modelReadjustDefinition(model); // the skeleton, or what bends the model, has moved
+            (vn_modelIsSkin(model) || model->latdep != model || vn_modelHasDeformer(model) ||
+             vn_hasHeldClusters(model)) &&
+            !vn_cusEffectOn(model))
+            VN_modelReadjustDefinition(model); // the skeleton, or what deforms the model, has moved
 }
 
 template <auto Function, auto... Arguments>
