@@ -143,9 +143,10 @@ static Choice chooseGeometry(__VN_Model *model, int single)
     const bool actAgain = above.any() && !above.stayBehind();
 
     if (skin && (single || !isPosedAgain(model))) {
-        const Source present = keepsForm(model) || own.stayBehind() ? (actAgain ? Source::Own : Source::Working)
-                               : own.any() || actAgain              ? Source::Posed
-                                                                    : Source::Working;
+        const Source present = keepsForm(model) || own.stayBehind()
+                                   ? (actAgain ? Source::Own : Source::Working)
+                               : own.any() || actAgain ? Source::Posed
+                                                       : Source::Working;
         return {shapes ? Source::Base : evaluated ? present : Source::Original, false};
     }
     if (keepsForm(model))

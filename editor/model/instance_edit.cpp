@@ -294,7 +294,8 @@ static void tellWhatStands(const std::vector<__VN_Model *> &masters)
         for (__VN_Model *part = master; part; part = VN_modelNextSon(master, part))
             if (int branch; isZipped(part) || part->waves || VN_modelSplineFitting(part, &branch) ||
                             VN_modelPatchFitting(part, &branch) || VN_quickStretchActive(part) ||
-                            vn_hasHeldClusters(part) || vn_cusEffectOn(part) || VN_modelHasRegenModellingRel(part))
+                            vn_hasHeldClusters(part) || vn_cusEffectOn(part) ||
+                            VN_modelHasRegenModellingRel(part))
                 return vn_printMessage(VN_SEVERITY_WARNING, "The copy keeps the present shape of \"%s\".",
                                        part->name);
 }

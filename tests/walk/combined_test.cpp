@@ -6,7 +6,10 @@
 #include <functional>
 #include <initializer_list>
 #include <ostream>
+#include <stdexcept>
+#include <string.h>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/anim/path.h"
@@ -183,6 +186,8 @@ void run(const std::string &name)
         }
 }
 
+void nothing() {}
+
 void duplicate()
 {
     VN_duplicationInfoInit(1);
@@ -216,9 +221,9 @@ const Case cases[] = {
     {"leaves its skeleton", {skin}, {duplicate}},
     {"a lattice on a new shape", {shapes, ownLattice}, {duplicate}},
     {"a wave over shapes", {shapes, groupWave}, {hideForAWhile}},
-    {"a twist on a curve", {twist, groupCurve}, {[] {}}},
-    {"a trajectory in a lattice", {bentTrajectory}, {[] {}}},
-    {"what hangs on a boolean", {followedBoolean}, {[] {}}},
+    {"a twist on a curve", {twist, groupCurve}, {nothing}},
+    {"a trajectory in a lattice", {bentTrajectory}, {nothing}},
+    {"what hangs on a boolean", {followedBoolean}, {nothing}},
     {"a part that goes on", {movingHat}, {hideForAWhile}},
     {"a skin in a lattice", {skin, groupLattice}, {hideForAWhile}},
 };

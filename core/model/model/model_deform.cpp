@@ -390,7 +390,8 @@ void *vn_modelUnstretched(__VN_Model *model)
     return std::exchange(model->definition, shown);
 }
 
-static bool carry(const __VN_Model *from, const __VN_Model *to, VN_ModelType type, void *copy, float way[4][4])
+static bool carry(const __VN_Model *from, const __VN_Model *to, VN_ModelType type, void *copy,
+                  float way[4][4])
 {
     const vn_GeometryKind *kind = vn_geometryKind(type);
     if (!kind || !from || from == to)

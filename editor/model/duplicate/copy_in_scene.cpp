@@ -182,8 +182,8 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
         return nullptr;
     __VN_GrafNode *father =
         fatherOfCopy(node, source, instance, link, always ? parent : nullptr, roots ? parent : nullptr);
-    const vn_CopiedBranch branch(
-        source, father && vn_modelDependencyBelow(vn_grafnodeModel(father)) == source->latdep);
+    const vn_CopiedBranch branch(source, father && vn_modelDependencyBelow(vn_grafnodeModel(father)) ==
+                                                       source->latdep);
     const vn_CopiedTogether together; // until the effects of its icons are copied
     __VN_Model *copy = newModel(source, state, instance);
     if (!copy)

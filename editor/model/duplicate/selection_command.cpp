@@ -273,8 +273,8 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
     const bool staysBelowParent = VN_glbDuplic.connectionTo == 2 || vn_hasPlacementKeys(model),
                isBentBelow = model->latdep == model || isCopied(model->latdep, sources);
     const bool areLeft = isBentBelow
-                                ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))
-                                : !staysBelowParent;
+                             ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))
+                             : !staysBelowParent;
     const bool hasPoints = vn_geometryKind(model->type); // others, such as metaballs, can't keep the shape
     if (areLeft && model->nbdef > 0 && (isPosed || VN_glbDuplic.transfoAnim || !hasPoints))
         left.push_back("deformation");

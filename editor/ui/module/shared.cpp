@@ -78,7 +78,8 @@ static void refresh()
 // own curves are evaluated, since the user may have given others a pose that isn't saved as keys yet.
 static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
 {
-    static int since = -1; // the frame in which all of them were hidden; -1: several, or those of a loaded scene
+    static int since =
+        -1; // the frame in which all of them were hidden; -1: several, or those of a loaded scene
     if (hiddenBefore.empty() || since != VN_frameCurrent)
         since = hiddenBefore.empty() ? VN_frameCurrent : -1;
     std::vector<__VN_GrafNode *> shown;
