@@ -161,18 +161,29 @@ void bentTrajectory(__VN_Model *column)
     lattice(tent, 1);
 }
 
-// A lamp hangs on what is left of the column.
-void followedBoolean(__VN_Model *column)
+__VN_Model *cutHole(__VN_Model *column)
 {
-    vn_modelCutFromFather(nodeOf(column));
-    light *lamp = addLight("lamp", VN_LIGHT_POINT, {3, 6, 5}, {1, 1, 1}, false);
     const auto ball = [](double round, double up) { return turned(round, 1 + up, 2 * up); };
     __VN_Model *tool = show(newModel("tool", VN_MODELTYPE_MESH, meshOver(8, 3, true, ball), {1, 0, 0}));
     VN_RelAnimBoolData *cut = VN_animBoolAllocate();
     cut->operation = VN_BOOLEAN_DIFFERENCE;
-    VN_itemSetConstraint(lamp, VN_GRAF_POINT, vn_modelMakeBoolean(column, tool, cut), VN_GRAF_MODEL,
-                         VN_REL_POSITION_CONSTRAINT);
+    return vn_modelMakeBoolean(column, tool, cut);
+}
+
+void lampOnHole(__VN_Model *column)
+{
+    vn_modelCutFromFather(nodeOf(column));
+    light *lamp = addLight("lamp", VN_LIGHT_POINT, {3, 6, 5}, {1, 1, 1}, false);
+    VN_itemSetConstraint(lamp, VN_GRAF_POINT, cutHole(column), VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     animate(column, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 0}, {last, 4}});
+}
+
+void holeOnCurve(__VN_Model *column)
+{
+    __VN_Model *tent = show(newModel("tent", VN_MODELTYPE_NULL, nullptr, {}));
+    join(tent, column->father);
+    vn_modelFitToCurve(tent, curve("groove", {0, 1, 0}), 1);
+    cutHole(column);
 }
 
 // ---- What is done to it
@@ -223,7 +234,8 @@ const Case cases[] = {
     {"a wave over shapes", {shapes, groupWave}, {hideForAWhile}},
     {"a twist on a curve", {twist, groupCurve}, {nothing}},
     {"a trajectory in a lattice", {bentTrajectory}, {nothing}},
-    {"what hangs on a boolean", {followedBoolean}, {nothing}},
+    {"a lamp on a live boolean", {lampOnHole}, {nothing}},
+    {"a live boolean in two bent groups", {groupLattice, holeOnCurve}, {nothing}},
     {"a part that goes on", {movingHat}, {hideForAWhile}},
     {"a skin in a lattice", {skin, groupLattice}, {hideForAWhile}},
 };
