@@ -144,6 +144,14 @@ void vn_restNote(const VN_UpdNode &node)
         rest->second.own = model->trans;
 }
 
+bool vn_restIsLeft(const VN_UpdNode &node)
+{
+    const vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
+    const auto *model = static_cast<const __VN_Model *>(node.object);
+    const auto rest = node.relation == VN_REL_BOUND_PLANE ? rests.find(model) : rests.end();
+    return rest != rests.end() && rest->second.isLaid && isAt(model, rest->second.left);
+}
+
 VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
 {
     const vn_Rests &rests = vn_savedState(dict).rests;
