@@ -317,6 +317,24 @@ TEST(Combined, DeformationsStayAsTheyAre)
             EXPECT_EQ("", toldByChild([&](std::ostream &text) { tellChanges(text, each, command); }));
 }
 
+// The deformation depends on the place, and the place on the deformation.
+TEST(Combined, ABentModelStaysWhereItRests)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const std::string name = makeColumn({"on a curve", {restsOnCurve}, {}});
+                  at(present);
+                  at(last);
+                  const Positions before = positions();
+                  at(present);
+                  VN_graflistUnselectAll(vn_currentGrafList());
+                  VN_selectGrafnode(vn_currentGrafList(), nodeOf(findModel(name.c_str())), VN_SELECT_BRANCH);
+                  vn_updateAfterCommand();
+                  at(last);
+                  text << differing(before, positions());
+              }));
+}
+
 // The command deletes the clusters, which the present order of evaluation still names.
 TEST(Combined, AConvertedSurfaceForgetsWhatHeldItsPoints)
 {
