@@ -317,6 +317,24 @@ TEST(Combined, DeformationsStayAsTheyAre)
             EXPECT_EQ("", toldByChild([&](std::ostream &text) { tellChanges(text, each, command); }));
 }
 
+// The user does that to save a key for it.
+TEST(Combined, WhatKeysHideCanBeShown)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ(
+        "", toldByChild([](std::ostream &text) {
+            const std::string name = makeColumn({"hidden by keys", {}, {}});
+            __VN_GrafNode *node = nodeOf(findModel(name.c_str()));
+            animate(findModel(name.c_str()), VN_FCV_NODE_VISIBLE, VN_INTERP_CONSTANT, {{1, 1}, {10, 0}});
+            at(last);
+            VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+            const bool wasHidden = node->display == VN_SHOW_HIDDEN;
+            run("toggle hidden but selected");
+            if (!wasHidden || node->display != VN_SHOW_VISIBLE)
+                text << "hidden: " << wasHidden << ", then " << node->display;
+        }));
+}
+
 // The deformation depends on the place, and the place on the deformation.
 TEST(Combined, ABentModelStaysWhereItRests)
 {

@@ -15,6 +15,7 @@
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
 #include "core/deform/deform_order.h"
+#include "core/deform/metaball.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/shown_camera.h"
@@ -78,8 +79,8 @@ static void refresh()
 // own curves are evaluated, since the user may have given others a pose that isn't saved as keys yet.
 static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
 {
-    static int since =
-        -1; // the frame in which all of them were hidden; -1: several, or those of a loaded scene
+    // The frame in which all of them were hidden. -1: several, or those of a loaded scene
+    static int since = -1;
     if (hiddenBefore.empty() || since != VN_frameCurrent)
         since = hiddenBefore.empty() ? VN_frameCurrent : -1;
     std::vector<__VN_GrafNode *> shown;
@@ -90,11 +91,17 @@ static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
         const vn_FormerSelection former;
         for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
             node->selected = VN_SELECTED_NOT;
-        for (__VN_GrafNode *node : shown)
+        std::vector<int32_t> displays;
+        for (__VN_GrafNode *node : shown) {
             node->selected = VN_SELECTED_NODE;
+            displays.push_back(node->display);
+        }
         const int32_t limited = std::exchange(VN_updateSelection, 1);
         VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 0, nullptr, 0);
         VN_updateSelection = limited;
+        for (size_t i = 0; i < shown.size(); ++i) // keys may hide them again in this frame
+            if (std::exchange(shown[i]->display, displays[i]) != displays[i])
+                vn_metaHiddenOrShown(vn_grafnodeModel(shown[i]));
         former.restore();
     }
     for (const __VN_GrafNode *node : shown)
