@@ -11,6 +11,7 @@
 #include "core/picture/picture.h"
 #include "core/picture/png.h"
 #include "core/system/process.h"
+#include "core/system/status_log.h"
 #include "core/system/text.h"
 #include "dialogs/texture_file_2d.h"
 #include "dialogs/texture_information.h"
@@ -247,6 +248,13 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
 
     free(std::exchange(VN_texturePath, former));
     std::filesystem::remove_all(folder);
+}
+
+TEST_F(Texture2DEditorTest, AMissingScriptIsTold)
+{
+    user.dialogs = {{{SCRIPT}, User::typed(PICTURE, "/nowhere.txt"), {CANCEL}}};
+    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    EXPECT_NE(vn_statusOfRun().find("This script can't be read"), std::string::npos) << vn_statusOfRun();
 }
 
 TEST_F(Texture2DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)
