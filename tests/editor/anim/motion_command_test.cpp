@@ -31,6 +31,7 @@
 #include "dialogs/sequence_offset_and_scale.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/key_view.h"
+#include "editor/fcurve_editor.h"
 #include "editor/motion/commands.h"
 #include "editor/motion/paths.h"
 #include "platform/gl/gl.h"
@@ -611,4 +612,16 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         }
     VN_materialDisassociate(ball, material, 1, 0);
     disposeMaterials({material});
+}
+
+TEST_F(MotionCommands, CurveCommandsTellThatNoCurveIsSelected)
+{
+    const std::pair<void (*)(), const char *> cases[] = {
+        {[] { VN_setSelectedFcurveInterp(VN_INTERP_LINEAR); }, "f-curve must be selected"},
+        {vn_dialogFcurveManager, "f-curve must be selected"},
+        {[] { vn_freezeCycleDialog(nullptr); }, "No selected f-curve has cycles"}};
+    for (const auto &[command, expected] : cases) {
+        const std::string said = toldBy(command, {{1}});
+        EXPECT_NE(said.find(expected), said.npos) << expected << said;
+    }
 }
