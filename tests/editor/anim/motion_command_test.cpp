@@ -2,6 +2,7 @@
 
 #include <math.h>
 
+#include <filesystem>
 #include <fstream>
 #include <functional>
 
@@ -26,6 +27,7 @@
 #include "core/model/transform.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/browser.h"
 #include "dialogs/play_control.h"
 #include "dialogs/plot_confirmation.h"
 #include "dialogs/sequence_offset_and_scale.h"
@@ -624,4 +626,24 @@ TEST_F(MotionCommands, CurveCommandsTellThatNoCurveIsSelected)
         const std::string said = toldBy(command, {{1}});
         EXPECT_NE(said.find(expected), said.npos) << expected << said;
     }
+}
+
+TEST_F(MotionCommands, RawCurvesComeBackFromTheirFiles)
+{
+    const std::string folder = std::filesystem::temp_directory_path();
+    const auto run = [&](int (*command)(), const char *name) {
+        return toldBy([=] { command(); }, {DialogUser::typed(dialogs::browser::NAME, folder + "/" + name),
+                                           {dialogs::browser::OK}});
+    };
+    const auto textOf = [&](const char *name) {
+        std::ifstream file(folder + "/" + name + ".fraw");
+        return std::string{std::istreambuf_iterator<char>(file), {}};
+    };
+    std::ofstream(folder + "/given.fraw") << "2     2 \n0     1     0     0 \n0.5     2.5     3     3 ";
+    run(VN_rawfcurveRead, "given");
+    run(VN_rawfcurveWrite, "written");
+    EXPECT_EQ(textOf("given"), textOf("written"));
+
+    std::ofstream(folder + "/other.fraw") << "something else";
+    EXPECT_NE(run(VN_rawfcurveRead, "other").find("no keys"), std::string::npos);
 }
