@@ -1,5 +1,6 @@
 // Keys that are computed from a curve's values, and keys that are copied to other times
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/anim/fcurve_types.h"
@@ -136,6 +137,12 @@ TEST_F(Resampling, AFitStaysOnTheCurve)
             ASSERT_EQ(1, vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, 1e-6));
             vn_cleanEFcurveKeys(fcv, 1e-3f);
             EXPECT_LT(worstAgainst(before, 1), 2e-3f) << one.name << isRaw;
+            const auto [lowest, highest] = std::ranges::minmax(before);
+            const float margin = 0.02f * (highest - lowest);
+            for (float frame = 1.5f; frame < 30; ++frame) {
+                const float between = VN_fcurveValue(fcv, frame / 30, 0);
+                EXPECT_TRUE(between > lowest - margin && between < highest + margin) << one.name << frame;
+            }
             EXPECT_LT(fcv->nbKeys, 20) << one.name << isRaw;
         }
 }

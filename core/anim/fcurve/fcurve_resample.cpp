@@ -175,23 +175,40 @@ static VN_Fcvkey smoothKey(const VN_Fcvkey *former)
     return key;
 }
 
-// Whether the cubic between two new keys runs along the curve: at its keys from `first` to `last`, and at each frame
+namespace
+{
+struct Nearness {
+    float atFrames, between; // how far a new curve may be from the former one
+};
+} // namespace
+
+// Whether the cubic between two new keys runs along the curve: at its keys from `first` to `last`, and at each frame.
+// Between frames it only mustn't swing out, as it would beside a step.
 static bool isNear(fcurve *fcv, const VN_Fcvkey *first, const VN_Fcvkey *last, const VN_Fcvkey &from,
-                   const VN_Fcvkey &to, float distance)
+                   const VN_Fcvkey &to, const Nearness &nearness)
 {
     constexpr float STEEPEST = 6000;
     if (!(std::fabs(from.rightSlope) < STEEPEST && std::fabs(to.leftSlope) < STEEPEST))
         return false;
 
-    const auto isNearAt = [&](float time, float value) {
+    const auto isNearAt = [&](float time, float value, float distance) {
         return std::fabs(hermite(from, to, time) - value) < distance;
     };
     for (const VN_Fcvkey *key = first + 1; key < last; ++key)
-        if (!isNearAt(key->time, key->value))
+        if (!isNearAt(key->time, key->value, nearness.atFrames))
             return false;
-    for (int frame = VN_fkeyFrame(first) + 1; frame < VN_fkeyFrame(last); ++frame)
-        if (const float time = VN_frameToSec(frame); !isNearAt(time, vn_fcurveFloatValue(fcv, time, 0)))
+
+    float former = first->value, formerTime = first->time;
+    for (int frame = VN_fkeyFrame(first) + 1; formerTime < last->time; ++frame) {
+        const bool isInside = frame < VN_fkeyFrame(last);
+        const float time = isInside ? VN_frameToSec(frame) : last->time;
+        const float value = isInside ? vn_fcurveFloatValue(fcv, time, 0) : last->value;
+        if ((isInside && !isNearAt(time, value, nearness.atFrames)) ||
+            !isNearAt((formerTime + time) / 2, (former + value) / 2, nearness.between))
             return false;
+        former = value;
+        formerTime = time;
+    }
     return true;
 }
 
@@ -223,7 +240,9 @@ static std::vector<VN_Fcvkey> fittedKeys(fcurve *fcv, double tolerance)
     VN_fitBezCurve(points.data(), int(points.size()), tolerance);
     VN_cBez = former;
 
+    VN_fcvMinMaxValue(fcv);
     const float distance = float(std::sqrt(tolerance));
+    const Nearness nearness = {distance, std::max(distance, 0.01f * (fcv->maxValue - fcv->minValue))};
     std::vector<VN_Fcvkey> keys;
     if (fitted->nbKey > 0)
         keys.push_back(keyOfFit(*fitted, 0));
@@ -233,10 +252,10 @@ static std::vector<VN_Fcvkey> fittedKeys(fcurve *fcv, double tolerance)
         const VN_Fcvkey *last = std::find_if(first + 1, end - 1, [&](const VN_Fcvkey &key) {
             return key.time == next.time && key.value == next.value;
         });
-        const bool fits = isNear(fcv, first, last, keys.back(), next, distance);
+        const bool fits = isNear(fcv, first, last, keys.back(), next, nearness);
         for (const VN_Fcvkey *key = fits ? last : first + 1; key <= last; ++key) {
             VN_Fcvkey to = key == last ? next : smoothKey(key);
-            if (!fits && !isNear(fcv, key - 1, key, keys.back(), to, distance))
+            if (!fits && !isNear(fcv, key - 1, key, keys.back(), to, nearness))
                 keepSegment(key[-1], key[0], keys.back(), to);
             keys.push_back(to);
         }
