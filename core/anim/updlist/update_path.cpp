@@ -31,9 +31,7 @@ static bool hasSameFather(const __VN_Model *model, const __VN_Model *path)
 void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vector *point)
 {
     if (hasSameFather(model, path)) {
-        *point = {point->x * path->scal.x, point->y * path->scal.y, point->z * path->scal.z};
-        VN_vectorMultiplyMatrix(point, path->mrot, point, 1);
-        *point += path->trans;
+        VN_vectorMultiplyMatrix(point, path->lmat, point, 1);
         return;
     }
 
@@ -51,10 +49,9 @@ VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path)
     float back[4][4];
     VN_Vector point;
     if (hasSameFather(model, path)) {
-        const VN_Vector from = model->trans - path->trans;
-        VN_matrixTranspose(path->mrot, back);
-        VN_vectorMultiplyMatrix(&from, back, &point, 1);
-        return {point.x / path->scal.x, point.y / path->scal.y, point.z / path->scal.z};
+        vn_intoPlacement(path->lmat, back);
+        VN_vectorMultiplyMatrix(&model->trans, back, &point, 1);
+        return point;
     }
 
     // Not from the model's matrices, which may contain what formulas add while keys get the user's values
