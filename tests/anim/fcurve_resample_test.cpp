@@ -94,6 +94,22 @@ TEST_F(Resampling, CleaningKeepsTheCurveWithinTheTolerance)
     EXPECT_EQ(VN_KEY_FREE | VN_KEY_STRUCTURE, fcv->keys[0].keyType);
 }
 
+// Each removed key changes the curve a little, which mustn't add up.
+TEST_F(Resampling, ManyRemovedKeysChangeACurveNoMoreThanOne)
+{
+    for (const float tolerance : {0.1f, 1.0f}) {
+        reset(VN_FCV_FOG_COLOUR_RED);
+        addWave(10, 10);
+        ASSERT_EQ(1, vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, 1e-6));
+        vn_cleanEFcurveKeys(fcv, tolerance);
+        EXPECT_LT(fcv->nbKeys, 30);
+        for (int frame = 1; frame <= 300; ++frame)
+            EXPECT_NEAR(10 * std::sin(float(frame) / 10), VN_fcurveValue(fcv, float(frame) / 30, 0),
+                        1.2f * tolerance)
+                << frame;
+    }
+}
+
 TEST_F(Resampling, AFitNeedsFewKeysAndLeavesTheFormerOnes)
 {
     addWave(3, 40);

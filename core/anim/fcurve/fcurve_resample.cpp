@@ -107,16 +107,31 @@ static VN_Fcvkey withNewSlopes(const VN_Fcvkey *before, const VN_Fcvkey &key, co
     return around[at];
 }
 
+// Whether the curve from a to c also stays near the keys between them that were removed before: each removal may change it
+// by the tolerance, which would add up. Of many keys only some are checked.
+static bool isNearRemoved(const VN_Fcvkey &a, const VN_Fcvkey *removed, const VN_Fcvkey *c, float tolerance)
+{
+    if (a.interp == VN_INTERP_CONSTANT)
+        return true; // each of them was compared with a
+    const ptrdiff_t step = (c - removed) / 16 + 1;
+    for (; removed < c; removed += step)
+        if (!(std::fabs(hermite(a, *c, removed->time) - removed->value) < tolerance))
+            return false;
+    return true;
+}
+
 void vn_cleanEFcurveKeys(fcurve *fcv, float tolerance)
 {
     if (!fcv)
         return;
 
     std::vector<VN_Fcvkey> kept;
-    VN_Fcvkey *const end = fcv->keys + fcv->nbKeys;
+    VN_Fcvkey *const end = fcv->keys + fcv->nbKeys, *removed = fcv->keys;
     for (VN_Fcvkey *key = fcv->keys; key != end; ++key) {
-        if (kept.empty() || key + 1 == end || !isRedundant(kept.back(), *key, key[1], tolerance)) {
+        if (kept.empty() || key + 1 == end || !isRedundant(kept.back(), *key, key[1], tolerance) ||
+            !isNearRemoved(kept.back(), removed, key + 1, tolerance)) {
             kept.push_back(*key);
+            removed = key + 1;
             continue;
         }
         VN_Fcvkey &left = kept.back();
