@@ -128,11 +128,27 @@ static const char *faultOfChainPart(const __VN_Model *model, int relation)
     }
 }
 
+// Reaching for a joint moves all joints above it, so the goal would never be reached.
+static bool isReachedBy(const __VN_Model *joint, __VN_Model *end)
+{
+    int steps;
+    const __VN_Model *first = VN_invKinGetSubChainFirstJnt(end, 0, 0, &steps);
+    for (const __VN_Model *mover = first ? end : nullptr; mover && mover != first;) {
+        mover = mover->father;
+        if (mover == joint)
+            return true;
+    }
+    return false;
+}
+
 static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode *reference, int relation)
 {
     __VN_Model *model = vn_grafnodeModel(&node);
     if (const char *fault = faultOfChainPart(model, relation))
         return fault;
+    if (relation == VN_REL_POSITION_CONSTRAINT && reference && model &&
+        isReachedBy(vn_grafnodeModel(reference), model))
+        return "A chain can't reach for its own joints.";
     switch (relation) {
     case VN_REL_POSITION_CONSTRAINT:
         return model || VN_relGetConsRelFromGrafType(node.type) >= 0

@@ -324,6 +324,24 @@ TEST_F(ConstraintCommands, PartsOfChainsSayWhatTheyIgnore)
     EXPECT_FALSE(VN_itemSetConstraint(foot, VN_GRAF_MODEL, root, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
 }
 
+// Reaching for its knee moves the knee, so the foot would never come to rest.
+TEST_F(ConstraintCommands, AFootDoesNotReachForItsOwnLeg)
+{
+    __VN_Model *root = VN_chainCreate({}, {}), *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_NONE),
+               *foot = VN_chainAddJoint(knee, 0, 0, {}, 4, VN_IKCNS_NONE);
+    takeModels();
+    select(foot);
+    Pointer pointer;
+    for (__VN_Model *joint : {foot->father, root->son}) {
+        ASSERT_EQ(joint->type, VN_MODELTYPE_JOINT);
+        Pointer::under = VN_findGlData(list, joint, VN_GRAF_MODEL);
+        testing::internal::CaptureStderr();
+        VN_motionSelectConstraint(&pointer.event, VN_REL_POSITION_CONSTRAINT);
+        EXPECT_NE("", testing::internal::GetCapturedStderr());
+        EXPECT_EQ(relations(elemOf(foot)).find("111"), std::string::npos) << joint->name;
+    }
+}
+
 TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGo)
 {
     using enum dialogs::symmetry::Item;
