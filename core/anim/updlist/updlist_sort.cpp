@@ -351,10 +351,10 @@ class Sort
         case VN_REL_NORMAL_CONSTRAINT:
             need = {target, VN_RELGR_GEOM};
             break;
-        case VN_REL_TWO_POINT_CONSTRAINT:
-        case VN_REL_THREE_POINT_CONSTRAINT:
-        case VN_REL_CLUSTER_CENTRE_MATRIX:
-            if (model)
+        case VN_REL_PARENT_LINK: // chains are evaluated from their root to the hand
+            break;
+        default:
+            if (model && rel->id > 0)
                 need.elem = handOf(rel->chapter, static_cast<const __VN_Model *>(target->data));
             break;
         }
@@ -369,8 +369,7 @@ class Sort
                !leadsBack(&elem->forward.groups[group]);
     }
 
-    // The goal of a hand turns the joints above once more. Null: the model isn't a joint. Other followers of joints have
-    // relations to the hand: see implicit_relations.cpp
+    // The goal of a hand turns the joints above once more. Null: the model isn't a joint
     __VN_Elem *handOf(int chapter, const __VN_Model *joint) const
     {
         const __VN_Model *hand = joint;
