@@ -501,8 +501,10 @@ void VN_motionSelect2PntsConstr(VN_Event *event, int)
     const std::vector<__VN_GrafNode *> points = pickModels(event, 2);
     if (points.empty())
         return;
-    constrainAll(selectedBeside(points), points, VN_REL_TWO_POINT_CONSTRAINT,
-                 "No 2Pnts constraint for chain.");
+    const std::vector<__VN_Model *> models = selectedBeside(points);
+    if (models.empty())
+        return displayStatusWarning("Select the model that shall follow them first.");
+    constrainAll(models, points, VN_REL_TWO_POINT_CONSTRAINT, "No 2Pnts constraint for chain.");
     VN_sceneRefresh();
 }
 

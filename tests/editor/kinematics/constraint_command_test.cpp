@@ -233,7 +233,7 @@ TEST_F(ConstraintCommands, PointsArePickedOneByOne)
 {
     select(model("a"));
     Pointer pointer;
-    Pointer::sequence = {node("b"), node("b"), node("c")};
+    Pointer::sequence = {node("b"), node("b"), node("c"), node("b"), node("c")};
     const int colour = node("b")->colour;
     vn_pushQE(VN_EVENT_VIEW, 2, gl::LEFTMOUSE, 10, 10, &pointer.view);
     vn_pushQE(VN_EVENT_VIEW, 1, gl::LEFTMOUSE, 10, 10, &pointer.view);
@@ -242,6 +242,13 @@ TEST_F(ConstraintCommands, PointsArePickedOneByOne)
     EXPECT_EQ("127 b1, 127 c1", constraints("a"));
     EXPECT_EQ(colour, node("b")->colour);
     EXPECT_EQ(VN_SELECTED_NOT, node("b")->selected);
+
+    select(model("a"), false);
+    vn_pushQE(VN_EVENT_VIEW, 1, gl::LEFTMOUSE, 10, 10, &pointer.view);
+    first = pointer.event;
+    testing::internal::CaptureStderr();
+    VN_motionSelect2PntsConstr(&first, 0);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("Select the model"), std::string::npos);
 }
 
 TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
