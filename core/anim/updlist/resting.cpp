@@ -11,6 +11,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
@@ -69,6 +70,19 @@ std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node)
 
 // ---- From frame to frame
 
+static constexpr int holders[] = {VN_REL_BOUND_PLANE, VN_REL_POSITION_LIMIT};
+
+static bool startsFromOwnPlace(int relation)
+{
+    return std::ranges::find(holders, relation) != std::end(holders);
+}
+
+bool vn_startsFromOwnPlace(const VN_UpdNode &node)
+{
+    const auto *model = static_cast<const __VN_Model *>(node.object);
+    return startsFromOwnPlace(node.relation) && model && !vn_movesByGoal(model);
+}
+
 // A model that is released from its plane stays where it is.
 static bool laysDown(const VN_UpdNode &node, float time)
 {
@@ -83,7 +97,7 @@ static bool isAt(const __VN_Model *model, const VN_Vector &place)
 
 void vn_restTakeBack(VN_UpdList *list, float time)
 {
-    for (const int32_t plane : vn_updlistIndex(list)->planes) {
+    for (const int32_t plane : vn_updlistIndex(list)->starts) {
         auto *model = static_cast<__VN_Model *>(list->nodes[plane].object);
         vn_SavedState &state = vn_savedState(vn_currentDict());
         if (!laysDown(list->nodes[plane], time)) {
@@ -109,8 +123,10 @@ void vn_restTakeBack(VN_UpdList *list, float time)
 void vn_restForgetOthers(VN_ElemDict *dict)
 {
     std::erase_if(vn_savedState(dict).rests, [=](const auto &rest) {
-        return !VN_edFindUpdateNode(&dict->updList, const_cast<__VN_Model *>(rest.first), VN_REL_BOUND_PLANE,
-                                    nullptr);
+        return std::ranges::none_of(holders, [&](int relation) {
+            return VN_edFindUpdateNode(&dict->updList, const_cast<__VN_Model *>(rest.first), relation,
+                                       nullptr);
+        });
     });
 }
 
@@ -131,7 +147,7 @@ static bool isMovedOffItsKeys(__VN_Model *model)
 
 void vn_restNote(const VN_UpdNode &node)
 {
-    if (node.relation != VN_REL_BOUND_PLANE && node.relation != VN_REL_POSITION_LIMIT)
+    if (!startsFromOwnPlace(node.relation))
         return;
     auto &rests = vn_savedState(vn_currentDict()).rests;
     auto *model = static_cast<__VN_Model *>(node.object);
@@ -139,8 +155,11 @@ void vn_restNote(const VN_UpdNode &node)
     if (rest == rests.end() || !rest->second.isLaid)
         return;
     rest->second.left = model->trans;
+    // Damping would act once more on the damped place.
+    const bool isDamped = node.relation == VN_REL_POSITION_LIMIT && node.data &&
+                          static_cast<const VN_RelPosLimData *>(node.data)->dampingWidth > 0;
     // A model that is moved along with its plane still starts from its former position.
-    if (rest->second.settles && !VN_glbAnim.constraintUpdating && !isMovedOffItsKeys(model))
+    if (rest->second.settles && !isDamped && !VN_glbAnim.constraintUpdating && !isMovedOffItsKeys(model))
         rest->second.own = model->trans;
 }
 
@@ -149,14 +168,18 @@ VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
     const vn_Rests &rests = vn_savedState(dict).rests;
     const auto rest = rests.find(model);
     const bool isLaid = rest != rests.end() && rest->second.isLaid && isAt(model, rest->second.left) &&
-                        VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], VN_REL_BOUND_PLANE, 1,
-                                               vn_evaluatedTime()); // false: it was released since
+                        std::ranges::any_of(holders, [&](int relation) { // false: it was released since
+                            return VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], relation, 1,
+                                                          vn_evaluatedTime());
+                        });
     return isLaid ? rest->second.own : model->trans;
 }
 
 bool vn_isPlacedByScene(const __VN_Elem *model)
 {
-    return model->hierLevel == 0 || vn_relCheck(&model->forward, VN_RELGR_TRANSFO, VN_REL_BOUND_PLANE) >= 0;
+    return model->hierLevel == 0 || std::ranges::any_of(holders, [=](int relation) {
+               return vn_relCheck(&model->forward, VN_RELGR_TRANSFO, relation) >= 0;
+           });
 }
 
 void vn_restNoteMoved(VN_ElemDict *dict)
