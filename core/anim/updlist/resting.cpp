@@ -90,9 +90,19 @@ static bool laysDown(const VN_UpdNode &node, float time)
                        [=](const VN_UpdElem &input) { return vn_inputIsOn(input, time); });
 }
 
-static bool isAt(const __VN_Model *model, const VN_Vector &place)
+// Whether a model is where the last evaluation has left it. Formulas that add to an axis have been taken back by then,
+// but not those that set it.
+static bool isWhereLeft(const VN_Vector &place, const vn_Rest &rest)
 {
-    return length(model->trans - place) == 0;
+    const auto isSame = [&](float VN_Vector::*axis) {
+        return place.*axis == rest.left.*axis || place.*axis == rest.shown.*axis;
+    };
+    return isSame(&VN_Vector::x) && isSame(&VN_Vector::y) && isSame(&VN_Vector::z);
+}
+
+static void noteLeft(const __VN_Model *model, vn_Rest &rest)
+{
+    rest.left = rest.shown = model->trans;
 }
 
 void vn_restTakeBack(VN_UpdList *list, float time)
@@ -107,7 +117,7 @@ void vn_restTakeBack(VN_UpdList *list, float time)
         }
         vn_Rest &rest = state.rests[model];
         rest.isLaid = true;
-        const bool isNew = !isAt(model, rest.left);
+        const bool isNew = !isWhereLeft(model->trans, rest);
         // If the part on which the model rests is held elsewhere, the model continues from its place on the plane;
         // otherwise the next frame would be off by another step.
         rest.settles = (isNew || rest.isMoved) && state.evaluatedAt == time &&
@@ -147,14 +157,19 @@ static bool isMovedOffItsKeys(__VN_Model *model)
 
 void vn_restNote(const VN_UpdNode &node)
 {
-    if (!startsFromOwnPlace(node.relation))
+    const bool isFormula = node.relation == VN_REL_EXPRESSION_LINK;
+    if (!isFormula && !startsFromOwnPlace(node.relation))
         return;
     auto &rests = vn_savedState(vn_currentDict()).rests;
     auto *model = static_cast<__VN_Model *>(node.object);
     const auto rest = rests.find(model);
     if (rest == rests.end() || !rest->second.isLaid)
         return;
-    rest->second.left = model->trans;
+    if (isFormula) {
+        rest->second.shown = model->trans;
+        return;
+    }
+    noteLeft(model, rest->second);
     // Damping would act once more on the damped place.
     const bool isDamped = node.relation == VN_REL_POSITION_LIMIT && node.data &&
                           static_cast<const VN_RelPosLimData *>(node.data)->dampingWidth > 0;
@@ -167,7 +182,8 @@ VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
 {
     const vn_Rests &rests = vn_savedState(dict).rests;
     const auto rest = rests.find(model);
-    const bool isLaid = rest != rests.end() && rest->second.isLaid && isAt(model, rest->second.left) &&
+    const bool isLaid = rest != rests.end() && rest->second.isLaid &&
+                        isWhereLeft(model->trans, rest->second) &&
                         std::ranges::any_of(holders, [&](int relation) { // false: it was released since
                             return VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], relation, 1,
                                                           vn_evaluatedTime());
@@ -189,8 +205,10 @@ void vn_restNoteMoved(VN_ElemDict *dict)
         return;
     for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS))) {
         const auto *model = static_cast<const __VN_Model *>(elem->data);
-        if (const auto rest = rests.find(model); rest != rests.end() && !isAt(model, rest->second.left)) {
-            rest->second.own = rest->second.left = model->trans;
+        if (const auto rest = rests.find(model);
+            rest != rests.end() && !isWhereLeft(model->trans, rest->second)) {
+            rest->second.own = model->trans;
+            noteLeft(model, rest->second);
             rest->second.isMoved = true;
         }
     }
@@ -203,10 +221,10 @@ void vn_restTakeAlong(const __VN_Model *model, VN_Vector formerTranslation, cons
         return;
     vn_Rests &rests = vn_savedState(dict).rests;
     const auto rest = rests.find(model);
-    if (rest == rests.end() || length(rest->second.left - formerTranslation) > 0)
+    if (rest == rests.end() || !isWhereLeft(formerTranslation, rest->second))
         return;
     VN_vectorMultiplyMatrix(&rest->second.own, change, &rest->second.own, 1);
-    rest->second.left = model->trans;
+    noteLeft(model, rest->second);
 }
 
 void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
@@ -217,8 +235,8 @@ void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
         const auto *model = static_cast<const __VN_Model *>(elem->data);
         const auto rest = rests.find(model), now = others.find(model);
         // It may still be at its place on the plane although the constraint is switched off.
-        const bool liesStill = now != others.end() && isAt(model, now->second.left);
+        const bool liesStill = now != others.end() && isWhereLeft(model->trans, now->second);
         if (rest != rests.end() && (rest->second.isLaid || liesStill))
-            rest->second.left = model->trans;
+            noteLeft(model, rest->second);
     }
 }

@@ -262,7 +262,8 @@ TEST_F(Constraints, AllLimitsOfAPositionHold)
     }
 }
 
-// The last frame's place on the leash must not count: renders of single frames don't know it. Neither does a load.
+// The last frame's place on the leash must not count: renders of single frames don't know it. Neither does a load. A
+// formula that sets its height is no move by the user.
 TEST_F(Constraints, ADogOnALeashIsInOnePlaceInEachFrame)
 {
     __VN_Model *dog = show("dog"), *owner = show("owner");
@@ -272,14 +273,22 @@ TEST_F(Constraints, ADogOnALeashIsInOnePlaceInEachFrame)
     auto *leash = dataOf<VN_RelPosLimData>(dog, VN_REL_POSITION_LIMIT);
     *leash = {};
     leash->limitRadius = 5;
-    std::map<float, VN_Vector> seen;
-    for (const float time : {0.0f, 0.5f, 1.0f, 0.25f, 0.0f, 1.0f, 0.5f, 0.25f}) {
-        at(time);
-        const VN_Vector first = seen.try_emplace(time, dog->gtrs).first->second;
-        EXPECT_TRUE(near(first, dog->gtrs)) << time;
-        EXPECT_LE(length(dog->gtrs - owner->gtrs), 5.0001f) << time;
+    for (const bool jumps : {false, true}) {
+        if (jumps) {
+            VN_Expression *formula = nullptr;
+            const std::string text = dog->name + std::string(".etrny = T");
+            VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+            ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        }
+        std::map<float, VN_Vector> seen;
+        for (const float time : {0.0f, 0.5f, 1.0f, 0.25f, 0.0f, 1.0f, 0.5f, 0.25f}) {
+            at(time);
+            const VN_Vector first = seen.try_emplace(time, dog->gtrs).first->second;
+            EXPECT_TRUE(near(first, dog->gtrs)) << time << jumps;
+            EXPECT_LE(std::hypot(dog->gtrs.x - owner->gtrs.x, dog->gtrs.z), 5.0001f) << time << jumps;
+        }
+        EXPECT_TRUE(near({0, 0, 4}, vn_placeBeforePlane(dict, dog)));
     }
-    EXPECT_TRUE(near({0, 0, 4}, vn_placeBeforePlane(dict, dog)));
 }
 
 TEST_F(Constraints, RotationsStayInTheirLimitsAndTellIt)
