@@ -749,7 +749,7 @@ TEST_F(ChainScene, AnEffectorMovedByHandIsFollowedAtTheNextEvaluation)
     EXPECT_LE(length(effector->gtrs - end - place), 1e-4f);
 }
 
-// Motion blur evaluates single models. A model on a joint needs the goal of the whole chain.
+// The scene API evaluates single models. A joint and a model on it need the goal of the whole chain.
 TEST_F(ChainScene, OneModelOnAChainIsFoundWhereTheWholeSceneHasIt)
 {
     __VN_Model *effector = addChain(3, 0.6f);
@@ -759,7 +759,7 @@ TEST_F(ChainScene, OneModelOnAChainIsFoundWhereTheWholeSceneHasIt)
     shoe->trans = sleeve->trans = {0.5f, 0.2f, 0};
     animateGoal(effector, {1, 3, 0}, {4, -1, 1});
 
-    for (__VN_Model *model : {shoe, sleeve}) {
+    for (__VN_Model *model : {shoe, sleeve, effector->father}) {
         at(1.5f);
         const VN_Vector place = model->gtrs;
         at(0);

@@ -369,13 +369,10 @@ class Sort
                !leadsBack(&elem->forward.groups[group]);
     }
 
-    // The goal of a hand turns the joints above once more. Null: the model isn't a joint
     __VN_Elem *handOf(int chapter, const __VN_Model *joint) const
     {
-        const __VN_Model *hand = joint;
-        while (hand && hand->type == VN_MODELTYPE_JOINT)
-            hand = hand->son;
-        return hand && hand != joint ? VN_elemdictGetElem(dict, chapter, hand->elem) : nullptr;
+        const __VN_Model *hand = vn_handOf(joint);
+        return hand ? VN_elemdictGetElem(dict, chapter, hand->elem) : nullptr;
     }
 
     // The model above that bends the followed one anew in each frame, but not the follower. Null: none
