@@ -223,14 +223,19 @@ static bool isFitted(__VN_Model *model)
     return VN_modelSplineFitting(model, nullptr) || VN_modelPatchFitting(model, nullptr);
 }
 
+static bool hasFormula(const __VN_Elem *elem)
+{
+    return elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
+                                 [](const __VN_Elem *, const VN_ARelation &rel, int) {
+                                     return rel.id == VN_REL_EXPRESSION_LINK && rel.data;
+                                 });
+}
+
 // Returns what animates, deforms or hides a model and isn't copied with it. Symmetries count for both models.
 static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vector<Source> &sources)
 {
     __VN_Model *model = vn_grafnodeModel(node);
     __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-    const auto isFormula = [](const __VN_Elem *, const VN_ARelation &rel, int) {
-        return rel.id == VN_REL_EXPRESSION_LINK && rel.data;
-    };
     const auto hides = [](const fcurve *curve) {
         return curve->type == VN_FCV_NODE_VISIBLE || curve->type == VN_FCV_BRANCH_VISIBLE;
     };
@@ -244,7 +249,7 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
     std::vector<const char *> left;
     if (vn_isConstrained(node) || VN_symmetryGetElem(model, nullptr, nullptr, 0, 1))
         left.push_back("constraints");
-    if (elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS], isFormula))
+    if (hasFormula(elem))
         left.push_back("formulas");
     if (model->waves)
         left.push_back("waves");
@@ -281,21 +286,27 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
     return left;
 }
 
-// The same for lights, materials, textures and waves
+// The same for lights, materials, textures and waves. Spots have an element for their interest, too.
 static std::vector<const char *> whatIsLeftOfObject(__VN_GrafNode *node)
 {
-    int chapter, index;
-    const bool isLight = vn_kindOfNode(node->type) == VN_CHAP_LIGHTS;
-    const __VN_Elem *elem = isLight ? VN_edGetElemFromLight(static_cast<light *>(node->data), nullptr)
-                                    : VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
     const auto isKey = [](const fcurve *curve) { // each wave has the other curves
         return curve->type != VN_FCV_WAVE_DECAY && curve->type != VN_FCV_WAVE_SPREAD;
     };
+    bool constraints = false, formulas = false, keys = false;
+    for (__VN_GrafNode *each : {node, node->type == VN_GRAF_SPOT ? node->prev : nullptr}) {
+        int chapter, index;
+        const __VN_Elem *elem = each ? VN_elemdictFindElemFromGrafNode(each, &chapter, &index) : nullptr;
+        if (!elem)
+            continue;
+        constraints |= vn_isConstrained(each);
+        formulas |= hasFormula(elem);
+        keys |= VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, isKey);
+    }
     std::vector<const char *> left;
-    if (vn_isConstrained(node))
-        left.push_back("constraints");
-    if (elem && VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, isKey))
-        left.push_back("keys"); // only missed if keys are copied
+    for (const auto &[isLeft, what] :
+         {std::pair(constraints, "constraints"), {formulas, "formulas"}, {keys, "keys"}})
+        if (isLeft)
+            left.push_back(what);
     return left;
 }
 

@@ -26,6 +26,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -550,14 +551,14 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
     vn_duplicateSelection(0, 0);
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "Not copied: the obstacles of \"pin\".\n");
 
-    light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
+    light *lamp = VN_newLight(VN_LIGHT_SPOT);
+    VN_itemSetConstraint(lamp, VN_GRAF_SPOT_INTEREST, pin, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     VN_graflistUnselectAll(list);
-    VN_graflistAddData(list, lamp, VN_GRAF_POINT, 1);
-    VN_itemSetConstraint(lamp, VN_GRAF_POINT, bird, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
-    const std::string name = VN_grafnodeGetName(VN_findGlData(list, lamp, VN_GRAF_POINT));
+    VN_findGlData(list, lamp, VN_GRAF_SPOT)->selected = VN_SELECTED_NODE;
     testing::internal::CaptureStderr();
     vn_duplicateSelection(0, 0);
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Not copied: the constraints of \"" + name + "\".\n");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "Not copied: the constraints of \"" + std::string(lamp->name) + "\".\n");
 }
 
 // The keys of a child are relative to its father.
