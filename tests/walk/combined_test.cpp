@@ -36,6 +36,7 @@
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/tag_points.h"
+#include "core/model/transform.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
@@ -333,6 +334,31 @@ TEST(Combined, WhatKeysHideCanBeShown)
             if (!wasHidden || node->display != VN_SHOW_VISIBLE)
                 text << "hidden: " << wasHidden << ", then " << node->display;
         }));
+}
+
+// The pose of a model isn't saved as a key yet when the user hides it for a moment, while others are hidden for long.
+TEST(Combined, APoseWithoutKeyStaysWhileItIsHidden)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  __VN_Model *column = findModel(makeColumn({"posed", {}, {}}).c_str()),
+                             *other = show(newModel("other", VN_MODELTYPE_NULL, nullptr, {}));
+                  animate(column, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 0}, {last, 4}});
+                  const auto hide = [](__VN_Model *model) {
+                      VN_graflistUnselectAll(vn_currentGrafList());
+                      VN_selectGrafnode(vn_currentGrafList(), nodeOf(model), VN_SELECT_NODE);
+                      run("toggle hidden");
+                  };
+                  at(1);
+                  hide(other);
+                  at(present);
+                  const VN_Vector pose = {9, 0, 0};
+                  VN_modelSetTranslation(column, &pose, VN_SELECT_BRANCH, 0);
+                  hide(column);
+                  run("unhide all");
+                  if (column->trans.x != 9)
+                      text << "moved to " << column->trans.x;
+              }));
 }
 
 // The deformation depends on the place, and the place on the deformation.

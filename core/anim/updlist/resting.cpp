@@ -110,6 +110,8 @@ void vn_restTakeBack(VN_UpdList *list, float time)
     for (const int32_t plane : vn_updlistIndex(list)->starts) {
         auto *model = static_cast<__VN_Model *>(list->nodes[plane].object);
         vn_SavedState &state = vn_savedState(vn_currentDict());
+        if (vn_isLeftOut(list->nodes[plane]))
+            continue; // it stays on its plane
         if (!laysDown(list->nodes[plane], time)) {
             if (const auto former = state.rests.find(model); former != state.rests.end())
                 former->second.isLaid = false;

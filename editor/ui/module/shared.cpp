@@ -1,7 +1,7 @@
 // Commands and modes that the modules share for working on the scene.
 
-#include <algorithm>
-#include <iterator>
+#include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -75,34 +75,55 @@ static void refresh()
     vn_refreshAll();
 }
 
+static std::vector<__VN_GrafNode *> hiddenModels()
+{
+    std::vector<__VN_GrafNode *> hidden;
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+        if (vn_grafnodeModel(node) && node->display == VN_SHOW_HIDDEN)
+            hidden.push_back(node);
+    return hidden;
+}
+
 // Hidden models aren't evaluated, so they would be shown in the pose of the frame in which they were hidden. Only their
-// own curves are evaluated, since the user may have given others a pose that isn't saved as keys yet.
+// own curves are evaluated, and only if the frame is another one, since the user may have given models a pose that isn't
+// saved as keys yet.
 static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
 {
-    // The frame in which all of them were hidden. -1: several, or those of a loaded scene
-    static int since = -1;
-    if (hiddenBefore.empty() || since != VN_frameCurrent)
-        since = hiddenBefore.empty() ? VN_frameCurrent : -1;
-    std::vector<__VN_GrafNode *> shown;
-    std::ranges::copy_if(hiddenBefore, std::back_inserter(shown),
-                         [](const __VN_GrafNode *node) { return node->display != VN_SHOW_HIDDEN; });
+    // The frames in which commands have hidden the models that still are. Those of a loaded scene have none
+    static std::unordered_map<const __VN_GrafNode *, int> frames;
+    std::vector<__VN_GrafNode *> shown, moved;
+    for (__VN_GrafNode *node : hiddenBefore)
+        if (node->display != VN_SHOW_HIDDEN) {
+            shown.push_back(node);
+            if (const auto hidden = frames.find(node);
+                hidden == frames.end() || hidden->second != VN_frameCurrent)
+                moved.push_back(node);
+        }
+    const std::unordered_set<const __VN_GrafNode *> former(hiddenBefore.begin(), hiddenBefore.end());
+    std::unordered_map<const __VN_GrafNode *, int> now;
+    for (const __VN_GrafNode *node : hiddenModels())
+        if (!former.contains(node))
+            now[node] = VN_frameCurrent;
+        else if (const auto hidden = frames.find(node); hidden != frames.end())
+            now.insert(*hidden);
+    frames.swap(now);
 
-    if (since < 0 && !shown.empty()) {
-        const vn_FormerSelection former;
+    if (!moved.empty()) {
+        const vn_FormerSelection selection;
         for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
             node->selected = VN_SELECTED_NOT;
         std::vector<int32_t> displays;
-        for (__VN_GrafNode *node : shown) {
+        for (__VN_GrafNode *node : moved) {
             node->selected = VN_SELECTED_NODE;
             displays.push_back(node->display);
         }
         const int32_t limited = std::exchange(VN_updateSelection, 1);
         VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 0, nullptr, 0);
         VN_updateSelection = limited;
-        for (size_t i = 0; i < shown.size(); ++i) // keys may hide them again in this frame
-            if (std::exchange(shown[i]->display, displays[i]) != displays[i])
-                vn_metaHiddenOrShown(vn_grafnodeModel(shown[i]));
-        former.restore();
+        for (size_t i = 0; i < moved.size(); ++i) // keys may hide them again in this frame
+            if (std::exchange(moved[i]->display, displays[i]) != displays[i])
+                vn_metaHiddenOrShown(vn_grafnodeModel(moved[i]));
+        selection.restore();
     }
     for (const __VN_GrafNode *node : shown)
         if (__VN_Model *model = vn_grafnodeModel(node);
@@ -115,10 +136,7 @@ static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
 template <auto Function, auto... Arguments>
 static void changeHidden(VN_Event **event)
 {
-    std::vector<__VN_GrafNode *> hidden;
-    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-        if (vn_grafnodeModel(node) && node->display == VN_SHOW_HIDDEN)
-            hidden.push_back(node);
+    const std::vector<__VN_GrafNode *> hidden = hiddenModels();
     vn_call<Function, Arguments...>(event);
     evaluateShown(hidden);
 }
