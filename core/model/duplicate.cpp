@@ -213,7 +213,8 @@ static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
     if (kind && model->orgdef)
         copy->orgdef = kind->copy(model->orgdef);
     void *geometry = kind ? copyChosen(model, kind, source) : copyMetaRecord(model, copy);
-    if (geometry && model->type == VN_MODELTYPE_MESH) // animated shapes have old ones below a deformer
+    if (geometry && model->type == VN_MODELTYPE_MESH &&
+        model->nbdef > 1) // shapes have old ones below a deformer
         vn_meshRenewPolygonNormals(static_cast<VN_Mesh *>(geometry));
     if (geometry && !VN_modelAddDefinition(copy, model->type, geometry) && kind)
         kind->dispose(geometry);

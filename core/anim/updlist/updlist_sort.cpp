@@ -87,7 +87,7 @@ class Sort
         : rd(relDict), dict(elemDict), list(updList), forward(forwards), walkOnly(onlyWalk)
     {
         if (forward)
-            findHeads();
+            findHeadsAndBooleans();
     }
 
     ~Sort() { clearMarks(); }
@@ -208,10 +208,12 @@ class Sort
         return true;
     }
 
-    void findHeads()
+    void findHeadsAndBooleans()
     {
         const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
         for (__VN_Elem *elem : vn_liveElements(models)) {
+            if (vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0)
+                booleans.insert(elem);
             const auto holds = [&](int id) { return vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, id) >= 0; };
             if (!holds(VN_REL_ORDER_ROOT_LEAF) && !holds(VN_REL_ORDER_ROOT_SHAPE))
                 continue;
@@ -322,19 +324,14 @@ class Sort
         return true;
     }
 
-    static bool isBoolean(const __VN_Elem *elem)
-    {
-        return vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0;
-    }
-
     // Zips and held points are brought from the world into the model's own space. Booleans replace the place.
-    static bool waitsForItsPlace(const __VN_Elem *elem)
+    bool waitsForItsPlace(const __VN_Elem *elem) const
     {
         const VN_Relations &side = elem->forward;
         const auto holds = [&](int id) { return vn_relCheck(&side, VN_RELGR_GEOM, id) >= 0; };
         return side.nbGroups > VN_RELGR_TRANSFO && side.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED &&
                side.groups[VN_RELGR_TRANSFO].nbRels > 0 &&
-               (isBoolean(elem) || holds(VN_REL_SURFACE_ZIP) || holds(VN_REL_CLUSTER_CENTRE) ||
+               (booleans.contains(elem) || holds(VN_REL_SURFACE_ZIP) || holds(VN_REL_CLUSTER_CENTRE) ||
                 holds(VN_REL_CLUSTER_CENTRE_MATRIX));
     }
 
@@ -364,7 +361,7 @@ class Sort
                 need.elem = handOf(rel->chapter, static_cast<const __VN_Model *>(target->data));
             break;
         }
-        if (model && !need.elem && isBoolean(target))
+        if (model && !need.elem && booleans.contains(target))
             need = {target, VN_RELGR_GEOM}; // which also places the result
         const bool readsShape = rel->group == VN_RELGR_GEOM || need.group == VN_RELGR_GEOM;
         return {need,
@@ -638,6 +635,7 @@ class Sort
     VN_UpdList *list;
     bool forward, walkOnly;
     std::vector<__VN_Elem *> heads; // for each model the head on a plane that it belongs to; may be empty
+    std::unordered_set<const __VN_Elem *> booleans; // live ones; each relation asks for them
     std::vector<Visit> visits;
     VN_UpdVisits visited;
 };
