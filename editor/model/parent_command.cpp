@@ -1,6 +1,7 @@
 // The commands that join models into hierarchies and cut them from their parents.
 
 #include <algorithm>
+#include <string>
 #include <vector>
 
 #include "core/anim/element_anim/element_relations.h"
@@ -197,15 +198,13 @@ static bool isReadByFormula(const __VN_Model *model)
 
 static void tellChangedValues(const std::vector<__VN_Model *> &children, const __VN_Model *father)
 {
-    for (const __VN_Model *child : children)
-        if (isReadByFormula(child))
-            vn_printMessage(VN_SEVERITY_WARNING, "Formulas now read other values of \"%s\".", child->name);
-    for (const __VN_Model *child : children)
-        if (vn_isKeyedBelowParent(child))
-            return father ? vn_printMessage(VN_SEVERITY_WARNING, "Keys of \"%s\" are now relative to \"%s\".",
-                                            child->name, father->name)
-                          : vn_printMessage(VN_SEVERITY_WARNING,
-                                            "Keys of \"%s\" are now relative to the world.", child->name);
+    const std::string place = father ? "\"" + std::string(father->name) + "\"" : "the world";
+    if (const auto read = std::ranges::find_if(children, isReadByFormula); read != children.end())
+        vn_printMessage(VN_SEVERITY_WARNING, "Formulas now read \"%s\" relative to %s.", (*read)->name,
+                        place.c_str());
+    if (const auto keyed = std::ranges::find_if(children, vn_isKeyedBelowParent); keyed != children.end())
+        vn_printMessage(VN_SEVERITY_WARNING, "Keys of \"%s\" are now relative to %s.", (*keyed)->name,
+                        place.c_str());
 }
 
 // ---- Parent

@@ -191,7 +191,7 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
     VN_standaloneRenderer = 0;
 }
 
-// These see the pole change although it stays in its place.
+// Formulas read the pole's place relative to its parent.
 TEST_F(EditCommands, TellWhatRegroupingChanges)
 {
     __VN_Model *tent = make("tent"), *pole = make("pole", 2);
@@ -204,15 +204,16 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
         command();
         return testing::internal::GetCapturedStderr();
     };
-    const std::string values = "Formulas now read other values of \"pole\".\n";
     select({pole});
-    EXPECT_EQ(told([&] { VN_doFather(click(gl::MIDDLEMOUSE, tent)); }), values);
+    EXPECT_EQ(told([&] { VN_doFather(click(gl::MIDDLEMOUSE, tent)); }),
+              "Formulas now read \"pole\" relative to \"tent\".\n");
 
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
     vn_modelPutIntoLattice(tent, 1, vn_latticeAround(tent, 1, cells, kinds));
     select({pole});
-    EXPECT_EQ(told(VN_cutSelected), "\"pole\" has its own shape again.\n" + values);
+    EXPECT_EQ(told(VN_cutSelected),
+              "\"pole\" has its own shape again.\nFormulas now read \"pole\" relative to the world.\n");
 
     VN_itemSetConstraint(pole, VN_GRAF_MODEL, tent, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
     select({pole});
