@@ -189,11 +189,16 @@ static void runFormulas(const std::vector<__VN_Model *> &moved)
         vn_updateAfterCommand();
 }
 
-// Whether formulas may read the values of its placement, which are relative to the parent
+// Whether formulas of other objects may read the values of its placement, which are relative to the parent
 static bool isReadByFormula(const __VN_Model *model)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
-    return elem && vn_relCheck(&elem->backward, VN_RELGR_TRANSFO, VN_REL_EXPRESSION_LINK) >= 0;
+    if (elem && elem->backward.nbGroups > VN_RELGR_TRANSFO)
+        for (const VN_ARelation &relation : vn_relations(elem->backward.groups[VN_RELGR_TRANSFO]))
+            if (relation.id == VN_REL_EXPRESSION_LINK &&
+                (relation.chapter != VN_cid.id[VN_CHAP_MODELS] || relation.elem != elem->index))
+                return true;
+    return false;
 }
 
 static void tellChangedValues(const std::vector<__VN_Model *> &children, const __VN_Model *father)

@@ -194,8 +194,7 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
 // Formulas read the pole's place relative to its parent.
 TEST_F(EditCommands, TellWhatRegroupingChanges)
 {
-    __VN_Model *tent = make("tent"), *pole = make("pole", 2);
-    make("echo", 3);
+    __VN_Model *tent = make("tent"), *pole = make("pole", 2), *echo = make("echo", 3);
     VN_Expression *formula = nullptr;
     VN_genCusExprParsingTree("echo.etrny = pole.etrnx", nullptr, 0, &formula, 1, nullptr);
     ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
@@ -220,6 +219,10 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
     EXPECT_TRUE(told([] {
                     vn_freezeSelection(VN_FREEZE_TRANSLATION);
                 }).starts_with("Constrained \"pole\" may differ in other frames.\n"));
+
+    select({echo}); // its own formula reads another model
+    EXPECT_EQ(told([&] { VN_doFather(click(gl::MIDDLEMOUSE, tent)); }),
+              "Keys of \"echo\" are now relative to \"tent\".\n");
     VN_modelRemoveLattice(tent, 1, 1);
 }
 
