@@ -210,8 +210,11 @@ void vn_indexClustersPropagate(__VN_Model *model, int **table)
 
 void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, int full)
 {
-    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
-        renumber(cluster, model->type, nullptr, numbers);
+    if (numbers.meshBefore && model->klusters)
+        vn_clustersTakeMesh(model, numbers.meshBefore, numbers);
+    else
+        for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+            renumber(cluster, model->type, nullptr, numbers);
     vn_klusterDisposeEmpty(model, full);
     renumberUserData(&model->vrtUserKl, &model->vrtUserData, model->type, numbers);
 }

@@ -9,6 +9,7 @@
 enum VN_IModifType : int32_t;
 enum VN_ModelType : int32_t;
 struct __VN_Model;
+struct VN_Mesh;
 
 // Clusters, user data and the joints of an envelope refer to points of a model by number, and user data also to
 // polygons. When a command changes these numbers, the references must follow:
@@ -56,11 +57,13 @@ struct vn_IndexTablesEnd {
 };
 
 // A table with a known length; points beyond it are gone. Faces need both geometries, since their points are numbered
-// through all contours, but in clusters by contour.
+// through all contours, but in clusters by contour. If a mesh was replaced, its new points join the clusters between
+// whose points they lie; this needs the former mesh.
 struct vn_Renumbering {
     const int32_t *table;
     int32_t count;
     void *faceBefore = nullptr, *faceAfter = nullptr;
+    const VN_Mesh *meshBefore = nullptr;
 
     int operator()(int old) const { return old >= 0 && old < count ? table[old] : -1; }
 };

@@ -153,12 +153,14 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
         std::swap(*old[i], *made[i]);
         vn_meshChanged(old[i]);
     }
+    const vn_Renumbering byTable = {
+        .table = VN_gblIndex, .count = made[0]->nbVertices, .meshBefore = made[0].get()};
     if (isSkin) {
-        vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, 1);
+        vn_renumberClusters(model, byTable, 1);
         vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
-        VN_indexModifFree(&VN_gblIndex);
+    } else if (VN_gblIndex) {
+        vn_renumberPoints(model, byTable, 1);
     }
-    VN_indexModifPropagate(model, &VN_gblIndex, 1);
     vn_modelIsEdited(model);
     return true;
 }

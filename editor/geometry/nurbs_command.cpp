@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <utility>
 
 #include "core/construction/surface_of_curves.h"
 #include "core/deform/cluster.h"
+#include "core/deform/cluster/cluster_points.h"
 #include "core/deform/point_remap.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_span.h"
@@ -77,6 +79,8 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
 static int insertKnots(__VN_Model *model, const std::function<int(void *definition)> &insert,
                        const char *refusal)
 {
+    vn_clusterInsertKnots(model, insert);
+    kluster *const clusters = std::exchange(model->klusters, nullptr);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
     int next = 0;
     const int inserted = insert(VN_modelNextDefGet(model, &next));
@@ -86,12 +90,14 @@ static int insertKnots(__VN_Model *model, const std::function<int(void *definiti
             insert(definition);
     }
     if (!inserted) {
+        model->klusters = clusters;
         VN_indexModifFree(&VN_gblIndex);
         VN_displayStatusError(refusal);
         VN_mdlStatusMessages();
         return 0;
     }
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    model->klusters = clusters;
     VN_clusterModelUpdate(model);
     VN_modelTouchGeometry(model);
     return 1;

@@ -3,16 +3,21 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <memory>
+#include <utility>
+#include <vector>
 
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
 #include "core/deform/key_series.h"
+#include "core/geometry/point_numbers.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/vector_operators.h"
 
 // The link to a key, or the link at the end of the list
 static VN_ClusterKey **linkTo(VN_ClusterData *anim, int number)
@@ -71,6 +76,63 @@ void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shap
             takePoints(key, cluster, model->type, shape);
             kind->dispose(shape);
         }
+}
+
+// Returns the points of `now` that have moved from where they are in `base`. Both have a single run.
+static std::vector<int32_t> movedPoints(VN_ModelType type, void *base, void *now)
+{
+    vn_PointRun from, to;
+    std::vector<int32_t> moved;
+    if (vn_pointRun(base, type, 0, &from) && vn_pointRun(now, type, 0, &to))
+        for (int i = 0; i < std::min(from.count, to.count); ++i)
+            if (length(vn_readPosition(to, i) - vn_readPosition(from, i)) > 0.03f)
+                moved.push_back(i);
+    return moved;
+}
+
+void vn_clusterInsertKnots(__VN_Model *model, const std::function<int(void *shape)> &insert)
+{
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    const vn_IndexTablesAside aside;
+    const auto inserted = [&](const std::function<void(void *shape)> &change) {
+        std::unique_ptr<void, void (*)(void *)> shape(kind->copy(model->data[0]), kind->dispose);
+        if (shape) {
+            change(shape.get());
+            insert(shape.get());
+        }
+        return shape;
+    };
+    const auto base = inserted([](void *) {});
+    for (kluster *cluster = base ? model->klusters : nullptr; cluster; cluster = cluster->next) {
+        const auto moved = inserted([=](void *shape) {
+            vn_eachClusterPoint(cluster, model->type, shape, [=](int run, int point, int) {
+                vn_PointRun points;
+                vn_pointRun(shape, model->type, run, &points);
+                vn_writePosition(points, point, vn_readPosition(points, point) + VN_Vector{1, 0, 0});
+            });
+        });
+        const std::vector<int32_t> points = movedPoints(model->type, base.get(), moved.get());
+        auto *indexes = static_cast<int32_t *>(VN_malloc(points.size() * sizeof(int32_t)));
+        if (!indexes)
+            continue;
+        std::ranges::copy(points, indexes);
+        kluster renewed = *cluster;
+        renewed.indexes = indexes;
+        renewed.nbPoints = int32_t(points.size());
+        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next) {
+            const auto shape = inserted([=](void *copy) { putPoints(key, cluster, model->type, copy); });
+            VN_ClusterKey *made = shape ? VN_clusterKeyAllocate(renewed.nbPoints, model->type) : nullptr;
+            if (!made)
+                continue;
+            takePoints(made, &renewed, model->type, shape.get());
+            std::swap(key->entries, made->entries);
+            key->nbEntries = made->nbEntries;
+            free(made->entries);
+            free(made);
+        }
+        free(std::exchange(cluster->indexes, indexes));
+        cluster->nbPoints = renewed.nbPoints;
+    }
 }
 
 // Saves the rest geometry when the first cluster of a model is animated, since other clusters may move the points

@@ -17,6 +17,7 @@
 #include "dialogs/rounding.h"
 #include "dialogs/sphere.h"
 #include "dialogs/subdivide.h"
+#include "dialogs/subdivide_nurbs_curve.h"
 #include "dialogs/symmetry_plane.h"
 #include "dialogs/text_3d.h"
 #include "dialogs/torus.h"
@@ -33,6 +34,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/construction/surface_of_curves.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
@@ -499,6 +501,87 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
     vn_subdivideSelection();
     ASSERT_EQ(cluster->nbPoints, 1);
     EXPECT_LT(length(meshOf(cube)->vertices[cluster->indexes[0]].position - place), 1e-4f);
+}
+
+// A cluster pulls one side of a cube out to twice the length. What a command adds or cuts off must stretch with it, so
+// the volume doubles, too.
+TEST_F(ModelCommand, NewPointsMoveWithTheKeyedClustersAroundThem)
+{
+    const struct {
+        const char *what;
+        void (*command)();
+        int frame; // at which the command runs
+    } cases[] = {{"subdivided", vn_subdivideSelection, 1},
+                 {"subdivided while it is long", vn_subdivideSelection, 11},
+                 {"rounded", vn_roundSelection, 1},
+                 {"bevelled", vn_bevelPerform, 1},
+                 {"clipped", vn_clipSelection, 1}};
+    for (const auto &[what, command, frame] : cases) {
+        SCOPED_TRACE(what);
+        __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
+        const auto volumeAt = [&](int time) {
+            at(VN_frameToSec(time));
+            float volume, surface;
+            VN_meshComputesVolumeSurface(meshOf(cube), &volume, &surface);
+            return volume;
+        };
+        for (int i = 0; i < 8; ++i)
+            meshOf(cube)->vertices[i].flags = meshOf(cube)->vertices[i].position.x < 0;
+        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
+        vn_klusterSetFromTagged(cube, cluster);
+        VN_frameCurrent = 1;
+        ASSERT_EQ(vn_clusterAddKey(cube), 0);
+        for (int i = 0; i < 8; ++i)
+            if (meshOf(cube)->vertices[i].position.x < 0)
+                meshOf(cube)->vertices[i].position.x -= 10;
+        VN_frameCurrent = 11;
+        ASSERT_EQ(vn_clusterAddKey(cube), 1);
+        ASSERT_NEAR(volumeAt(11), 2000, 0.1f);
+
+        at(VN_frameToSec(frame));
+        if (command != vn_clipSelection)
+            person.dialogs = {{{command == vn_subdivideSelection ? int(subdivide::OK) : int(rounding::OK)}}};
+        command();
+        ASSERT_TRUE(cube->klusters);
+        EXPECT_NEAR(volumeAt(11), 2 * volumeAt(1), 2);
+        VN_klusterDisposeAll(cube);
+    }
+}
+
+TEST_F(ModelCommand, KnotsKeepTheMotionOfClusters)
+{
+    using enum dialogs::subdivide_nurbs_curve::Item;
+    for (const bool inserts : {false, true}) {
+        __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}, {5, 0, 0}});
+        VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+        int16_t on = 1;
+        for (const int point : {2, 3})
+            VN_ctrlVertexGetSetTagged(curve, point, 0, &on);
+        vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), 1));
+        VN_frameCurrent = 1;
+        ASSERT_EQ(vn_clusterAddKey(curve), 0);
+        for (const int point : {2, 3})
+            VN_nurbsCrvMovePoint(static_cast<__VN_NurbsCrv *>(curve->data[0]), point, float(point), 7, 0);
+        VN_frameCurrent = 11;
+        ASSERT_EQ(vn_clusterAddKey(curve), 1);
+        const auto pointAt = [&](double factor) {
+            auto *nurbs = static_cast<__VN_NurbsCrv *>(curve->definition);
+            return VN_nurbsCrvValue(nurbs, nurbs->dir.start + factor * (nurbs->dir.end - nurbs->dir.start),
+                                    0);
+        };
+        at(VN_frameToSec(11));
+        const VN_Dvector former = pointAt(0.4);
+        ASSERT_GT(former.y, 3);
+
+        at(VN_frameToSec(1));
+        person.dialogs = {inserts ? std::deque<User::Action>{{APPLY}, {OK}} : std::deque<User::Action>{{OK}}};
+        vn_subdivideSelection();
+        EXPECT_EQ(static_cast<__VN_NurbsCrv *>(curve->definition)->dir.noPoints, inserts ? 7 : 6);
+        EXPECT_NEAR(pointAt(0.4).y, 0, 1e-5);
+        at(VN_frameToSec(11));
+        EXPECT_NEAR(pointAt(0.4).y, former.y, 1e-4);
+        VN_klusterDisposeAll(curve);
+    }
 }
 
 TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)

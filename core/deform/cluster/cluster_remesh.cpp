@@ -1,0 +1,209 @@
+// Gives the clusters of a mesh the points of the mesh that has replaced it.
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "core/deform/cluster/cluster_points.h"
+#include "core/deform/point_remap.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+
+namespace
+{
+// A former point, and its part in the place of a new one. The parts of all former points add up to 1
+struct Share {
+    int32_t point;
+    float part;
+};
+using Shares = std::vector<Share>;
+
+struct Found {
+    Shares shares;
+    float apart = HUGE_VALF; // how far the polygon is from the place; 0: it contains it
+};
+
+// The polygons of a mesh, sorted by the start of their extent along X
+class Surface
+{
+  public:
+    explicit Surface(const VN_Mesh *of);
+    Shares sharesAt(const VN_Vector &place) const;
+
+  private:
+    struct Extent {
+        float start, end, farthest; // farthest: the last end of all polygons up to this one
+        int32_t polygon;
+    };
+    Found find(const VN_Polygon &polygon, const VN_Vector &place) const;
+
+    const VN_Mesh *mesh;
+    std::vector<Extent> extents;
+    float reach = 0; // allows for rounding
+};
+} // namespace
+
+Surface::Surface(const VN_Mesh *of) : mesh(of)
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        Extent extent = {HUGE_VALF, -HUGE_VALF, 0, i};
+        const VN_Polygon &polygon = mesh->polygons[i];
+        for (int k = 0; k < polygon.nbNodes; ++k)
+            if (polygon.nodes[k].vertex != -1) {
+                const float x = mesh->vertices[polygon.nodes[k].vertex].position.x;
+                extent.start = std::min(extent.start, x);
+                extent.end = std::max(extent.end, x);
+            }
+        extents.push_back(extent);
+    }
+    std::ranges::sort(extents, {}, &Extent::start);
+    float farthest = -HUGE_VALF;
+    for (Extent &extent : extents)
+        extent.farthest = farthest = std::max(farthest, extent.end);
+
+    VN_Vector low = mesh->nbVertices ? mesh->vertices[0].position : VN_Vector{}, high = low;
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const VN_Vector &at = mesh->vertices[i].position;
+        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+    }
+    reach = 1e-4f * length(high - low);
+}
+
+// The parts are mean value coordinates.
+Found Surface::find(const VN_Polygon &polygon, const VN_Vector &place) const
+{
+    Found found;
+    std::vector<Share> &shares = found.shares;
+    const auto way = [&](int i) { return mesh->vertices[polygon.nodes[i].vertex].position - place; };
+    const auto side = [&](int i, int next) {
+        const VN_Vector a = way(i), b = way(next);
+        const float toA = length(a), toB = length(b), ahead = toA * toB + dot(a, b);
+        if (ahead <= 1e-6f * toA * toB) { // the place lies on this side or at one of its ends
+            const float whole = toA + toB;
+            shares = {{polygon.nodes[i].vertex, whole > 0 ? toB / whole : 1},
+                      {polygon.nodes[next].vertex, whole > 0 ? toA / whole : 0}};
+            return false;
+        }
+        const float bend = dot(cross(a, b), polygon.normal) / ahead; // the tangent of half the angle
+        shares.push_back({polygon.nodes[i].vertex, bend / toA});
+        shares.push_back({polygon.nodes[next].vertex, bend / toB});
+        return true;
+    };
+    vn_eachLoop(polygon, [&](int first, int last) {
+        for (int i = first; i <= last; ++i)
+            if (!side(i, i < last ? i + 1 : first))
+                return false;
+        return true;
+    });
+
+    float sum = 0, size = 0;
+    for (const Share &share : shares) {
+        sum += share.part;
+        size += std::fabs(share.part);
+    }
+    if (!(std::fabs(sum) > 1e-6f * size))
+        return {};
+    VN_Vector off = {};
+    for (Share &share : shares) {
+        share.part /= sum;
+        off += share.part * (mesh->vertices[share.point].position - place);
+    }
+    found.apart = length(off) + reach * (size / std::fabs(sum) - 1); // some parts are negative outside
+    return found;
+}
+
+Shares Surface::sharesAt(const VN_Vector &place) const
+{
+    Found best;
+    for (auto it = std::ranges::upper_bound(extents, place.x + reach, {}, &Extent::start);
+         it != extents.begin() && std::prev(it)->farthest >= place.x - reach; --it) {
+        const Extent &extent = *std::prev(it);
+        if (extent.end < place.x - reach)
+            continue;
+        Found found = find(mesh->polygons[extent.polygon], place);
+        if (found.apart < best.apart)
+            best = std::move(found);
+    }
+    return best.shares;
+}
+
+static std::vector<Shares> sharesOf(const VN_Mesh *mesh, const VN_Mesh *former, const vn_Renumbering &numbers)
+{
+    std::vector<Shares> all(size_t(mesh->nbVertices));
+    for (int i = 0; i < former->nbVertices; ++i)
+        if (const int now = numbers(i); now >= 0 && now < mesh->nbVertices)
+            all[size_t(now)] = {{i, 1}};
+    const Surface surface(former);
+    constexpr int PIECE = 64;
+    VN_parallelFor(mesh->nbVertices, PIECE, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            if (all[size_t(i)].empty())
+                all[size_t(i)] = surface.sharesAt(mesh->vertices[i].position);
+    });
+    return all;
+}
+
+// A new point gets the way that the former surface makes there to the key.
+static bool renewKey(VN_ClusterKey *key, const std::vector<int32_t> &points,
+                     const std::vector<int32_t> &entryOf, const std::vector<Shares> &shares,
+                     const VN_Mesh *mesh, const VN_Mesh *former)
+{
+    auto *entries = static_cast<VN_Vector *>(VN_malloc(points.size() * sizeof(VN_Vector)));
+    if (!entries)
+        return false;
+    const auto *before = reinterpret_cast<const VN_Vector *>(key->entries);
+    for (size_t i = 0; i < points.size(); ++i) {
+        entries[i] = mesh->vertices[points[i]].position;
+        for (const auto [point, part] : shares[size_t(points[i])])
+            if (const int entry = entryOf[size_t(point)]; entry >= 0 && entry < key->nbEntries)
+                entries[i] += part * (before[entry] - former->vertices[point].position);
+    }
+    free(std::exchange(key->entries, reinterpret_cast<float *>(entries)));
+    key->nbEntries = int32_t(points.size());
+    return true;
+}
+
+void vn_clustersTakeMesh(__VN_Model *model, const VN_Mesh *former, const vn_Renumbering &numbers)
+{
+    const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
+    const std::vector<Shares> shares = sharesOf(mesh, former, numbers);
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
+        std::vector<int32_t> entryOf(size_t(former->nbVertices), -1);
+        for (int i = 0; i < cluster->nbPoints; ++i)
+            if (const int point = cluster->indexes[i]; point >= 0 && point < former->nbVertices)
+                entryOf[size_t(point)] = i;
+
+        // The surface beside an animated cluster is bent, so points there need keys, too. Other clusters only get what
+        // lies between their points, and what replaces these.
+        const auto least = [&](const Shares &of) {
+            const bool replaces =
+                std::ranges::any_of(of, [&](const Share &s) { return numbers(s.point) < 0; });
+            return cluster->anim ? 0.03f : replaces ? 0.501f : 0.999f;
+        };
+        std::vector<int32_t> points;
+        for (int i = 0; i < mesh->nbVertices; ++i) {
+            float held = 0;
+            for (const auto [point, part] : shares[size_t(i)])
+                held += entryOf[size_t(point)] >= 0 ? part : 0;
+            if (held >= least(shares[size_t(i)]))
+                points.push_back(i);
+        }
+        auto *indexes =
+            static_cast<int32_t *>(VN_malloc(std::max<size_t>(points.size(), 1) * sizeof(int32_t)));
+        if (!indexes)
+            return;
+        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next)
+            renewKey(key, points, entryOf, shares, mesh, former);
+        std::ranges::copy(points, indexes);
+        free(std::exchange(cluster->indexes, indexes));
+        cluster->nbPoints = int32_t(points.size());
+    }
+}
