@@ -45,10 +45,11 @@ __VN_NurbsCrv *vn_pathNurbs(const __VN_Model *path)
     return path ? asNurbs(path, ownCurve(path)) : nullptr;
 }
 
-// Converts a point of vn_pathCurveFor() to the axes of the path.
-static void toAxesOfPath(const __VN_Model *path, const __VN_Model *follower, VN_Vector *point)
+// Converts a point of the followed curve to the axes of the path. The curve as shown is in the axes of the model whose
+// deformers bend it.
+static void toAxesOfPath(const __VN_Model *path, const void *followed, VN_Vector *point)
 {
-    if (vn_pathCurveFor(path, follower) == ownCurve(path) || VN_matrixEqual(path->latdep->gmat, path->gmat))
+    if (followed != path->definition || VN_matrixEqual(path->latdep->gmat, path->gmat))
         return;
     float intoPath[4][4];
     vn_intoPlacement(path->gmat, intoPath);
@@ -97,7 +98,7 @@ bool vn_pathPointAt(const __VN_Model *path, const __VN_Model *follower, float pe
         *distance = float(along);
         *point = toFloat(VN_nurbsCrvValue(curve, VN_nurbsDistanceToFactor(curve, along), 0));
     }
-    toAxesOfPath(path, follower, point);
+    toAxesOfPath(path, followed, point);
     return true;
 }
 
@@ -123,6 +124,6 @@ bool vn_pathPointAtFrame(const __VN_Model *path, const __VN_Model *follower, flo
         const __VN_NurbsCrv *curve = asNurbs(path, followed);
         *point = toFloat(atPoint ? vn_cartesian(curve->points[index]) : VN_nurbsCrvValue(curve, u, 0));
     }
-    toAxesOfPath(path, follower, point);
+    toAxesOfPath(path, followed, point);
     return true;
 }
