@@ -11,18 +11,17 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-// The curve without the deformers of the branches that the path lies in. Its points are in the axes of the path. If the
-// path also has deformers of its own, it is the curve as shown
+// The curve without deformers. Its points are in the axes of the path
 static void *ownCurve(const __VN_Model *path)
 {
-    const bool isBent = path->latdep != path && path->curdef < path->nbdef &&
-                        !vn_modelHasDeformer(const_cast<__VN_Model *>(path));
-    return isBent ? path->data[path->curdef] : path->definition;
+    return path->curdef < path->nbdef ? path->data[path->curdef] : path->definition;
 }
 
 void *vn_pathCurveFor(const __VN_Model *path, const __VN_Model *follower)
 {
-    return follower && follower->latdep == path->latdep ? ownCurve(path) : path->definition;
+    const bool isBentWith = follower && path->latdep != path && follower->latdep == path->latdep &&
+                            !vn_modelHasDeformer(const_cast<__VN_Model *>(path));
+    return follower == path || isBentWith ? ownCurve(path) : path->definition;
 }
 
 static VN_Spline *asSpline(const __VN_Model *path, void *curve)

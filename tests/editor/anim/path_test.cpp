@@ -762,6 +762,27 @@ TEST_F(Paths, ThatAreDeformedInABentBranchCarryWhatFollowsAsShown)
         VN_modelRemoveLattice(model, model == father, 1);
 }
 
+TEST_F(Paths, ThatAreDeformedTakeKeys)
+{
+    __VN_Model *model = shown("model");
+    const VN_Vector places[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}};
+    for (int i = 0; i < 3; ++i) {
+        if (i == 2) {
+            const int cells[3] = {1, 1, 1};
+            const VN_LatInterp kinds[3] = {};
+            vn_modelPutIntoLattice(model->path, 0, vn_latticeAround(model->path, 0, cells, kinds));
+        }
+        VN_frameCurrent = 1 + 10 * i;
+        model->trans = places[i];
+        vn_keyOnPath(model, VN_GRAF_MODEL, 0);
+    }
+    for (int i = 0; i < 3; ++i) {
+        at(float(1 + 10 * i));
+        EXPECT_LT(apart(model->gtrs, places[i]), 0.001f) << i;
+    }
+    VN_modelRemoveLattice(model->path, 0, 1);
+}
+
 TEST_F(Paths, OfPartsInALatticeMoveWithThem)
 {
     __VN_Model *father = shown("father"), *son = shown("son", father);
