@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
+#include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
@@ -165,10 +167,16 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
     return true;
 }
 
-void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change)
+void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change,
+                          bool joinClusters)
 {
     __VN_Model *model = vn_grafnodeModel(node);
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    kluster *clusters = nullptr; // those that are up to date before the change
+    if (joinClusters) {
+        vn_clusterInsertPoints(model, change);
+        std::swap(clusters, model->klusters);
+    }
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
     VN_gblIndex2 = VN_indexPolygonAllocate(model);
 
@@ -181,6 +189,8 @@ void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *ge
     }
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     VN_indexPolygonPropagate(model, &VN_gblIndex2);
+    if (joinClusters)
+        model->klusters = clusters;
     VN_modelTouchGeometry(model);
     vn_checkScene();
 }

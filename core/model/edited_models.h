@@ -61,8 +61,10 @@ using vn_MeshMaker = VN_Mesh *(*)(VN_Mesh *mesh, void *data);
 bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data);
 
 // Changes all definitions of a model in the same way, as one step of the undo history. The first definition writes the
-// tables of new point numbers, by which everything that refers to points is brought up to date
-void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change);
+// tables of new point numbers, by which everything that refers to points is brought up to date. joinClusters: the change
+// inserts points that follow from others, and join their clusters
+void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change,
+                          bool joinClusters = false);
 
 // Writes the new numbers of the old vertices into VN_gblIndex, for operations that don't do so themselves. Each old
 // vertex gets the nearest new vertex within `reach` that isn't taken yet, else -1

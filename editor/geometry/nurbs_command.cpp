@@ -79,7 +79,7 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
 static int insertKnots(__VN_Model *model, const std::function<int(void *definition)> &insert,
                        const char *refusal)
 {
-    vn_clusterInsertKnots(model, insert);
+    vn_clusterInsertPoints(model, insert);
     kluster *const clusters = std::exchange(model->klusters, nullptr);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
     int next = 0;

@@ -90,7 +90,7 @@ static std::vector<int32_t> movedPoints(VN_ModelType type, void *base, void *now
     return moved;
 }
 
-void vn_clusterInsertKnots(__VN_Model *model, const std::function<int(void *shape)> &insert)
+void vn_clusterInsertPoints(__VN_Model *model, const std::function<void(void *shape)> &insert)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     const vn_IndexTablesAside aside;

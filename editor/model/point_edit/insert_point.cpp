@@ -206,9 +206,10 @@ static void insertRow(const Click &click)
     } else {
         const auto *patch = static_cast<const VN_Patch *>(click.model->definition);
         const int direction = pick >= patch->uLinePoints * patch->nbULines;
-        vn_changeDefinitions(click.node, [&](void *geometry) {
+        const auto addRow = [&](void *geometry) {
             VN_patchAddRow(static_cast<VN_Patch *>(geometry), pick, direction, VN_gblIndex);
-        });
+        };
+        vn_changeDefinitions(click.node, addRow, true);
     }
     VN_modelTouchGeometry(click.model);
     vn_refreshSelected();

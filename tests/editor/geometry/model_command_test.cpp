@@ -45,12 +45,14 @@
 #include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/point_numbers.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/model/control_points.h"
 #include "core/model/edited_models.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
@@ -582,6 +584,42 @@ TEST_F(ModelCommand, KnotsKeepTheMotionOfClusters)
         EXPECT_NEAR(pointAt(0.4).y, former.y, 1e-4);
         VN_klusterDisposeAll(curve);
     }
+}
+
+TEST_F(ModelCommand, NewRowsOfPatchesMoveWithKeyedClusters)
+{
+    using enum dialogs::grid::Item;
+    __VN_Model *grid = made(VN_dialogGetRectGrid, {{PATCH}, {U_TYPES}, {V_TYPES}, {OK}});
+    ASSERT_TRUE(grid && grid->type == VN_MODELTYPE_PATCH);
+    auto *patch = static_cast<VN_Patch *>(grid->data[0]);
+    const auto raise = [&](float height) {
+        vn_PointRun points;
+        vn_pointRun(patch, grid->type, 0, &points);
+        for (int i = 0; i < points.count; ++i) {
+            const VN_Vector at = vn_readPosition(points, i);
+            vn_setTagged(points, i, true);
+            vn_writePosition(points, i, {at.x, height, at.z});
+        }
+    };
+    raise(0);
+    vn_klusterSetFromTagged(grid, VN_klusterAddToList(grid, vn_klusterNewName(grid), 1));
+    VN_frameCurrent = 1;
+    ASSERT_EQ(vn_clusterAddKey(grid), 0);
+    raise(5);
+    VN_frameCurrent = 11;
+    ASSERT_EQ(vn_clusterAddKey(grid), 1);
+
+    const int before = vn_nbControlPoints(patch, grid->type);
+    vn_changeDefinitions(
+        VN_findGlData(list, grid, VN_GRAF_MODEL),
+        [](void *geometry) { VN_patchAddRow(static_cast<VN_Patch *>(geometry), 3, 0, VN_gblIndex); }, true);
+    EXPECT_GT(vn_nbControlPoints(patch, grid->type), before);
+    for (const float frame : {1.0f, 11.0f}) {
+        at(VN_frameToSec(frame));
+        for (const VN_Vector &point : pointsOf(grid))
+            ASSERT_NEAR(point.y, frame > 1 ? 5 : 0, 1e-4f);
+    }
+    VN_klusterDisposeAll(grid);
 }
 
 TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
