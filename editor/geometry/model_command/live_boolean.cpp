@@ -15,8 +15,10 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
+#include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
@@ -145,6 +147,9 @@ int VN_dialogInfoAnimBoolean()
     if (!askHow(&changed, static_cast<__VN_Model *>(operands[0]->data),
                 static_cast<__VN_Model *>(operands[1]->data)))
         return 0;
+    if (changed.active && !data->active) // an undo brings back the shape that it has had meanwhile
+        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), result, VN_GRAF_MODEL),
+                                    VN_GEOTARGET_GEOMETRY);
     *data = changed;
     VN_sceneRefresh();
     return 1;

@@ -1,3 +1,4 @@
+#include "dialogs/animated_boolean_settings.h"
 #include "dialogs/circle.h"
 #include "dialogs/cleanup.h"
 #include "dialogs/convert_curve.h"
@@ -33,9 +34,11 @@
 #include <utility>
 
 #include "core/anim/element_anim.h"
+#include "core/construction/boolean_relation.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
@@ -43,6 +46,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
+#include "core/geometry/boolean.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/point_numbers.h"
@@ -620,6 +624,60 @@ TEST_F(ModelCommand, NewRowsOfPatchesMoveWithKeyedClusters)
             ASSERT_NEAR(point.y, frame > 1 ? 5 : 0, 1e-4f);
     }
     VN_klusterDisposeAll(grid);
+}
+
+TEST_F(ModelCommand, SelectingPolygonsByTagsCanBeUndone)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK}});
+    const auto selected = [=] {
+        int count = 0;
+        for (int i = 0; i < meshOf(cube)->nbPolygons; ++i)
+            count += (meshOf(cube)->polygons[i].flags & VN_POLYGON_SELECTED) != 0;
+        return count;
+    };
+    for (int i = 0; i < 4; ++i) // a side
+        meshOf(cube)->vertices[i].flags |= VN_VERTEX_TAGGED;
+    vn_historyBeginCommand("Select by Tags");
+    VN_Event event = {};
+    event.code = gl::LEFTMOUSE;
+    VN_tagSelectPolygonMode(&event);
+    vn_historyEndCommand();
+    EXPECT_EQ(selected(), 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(selected(), 0);
+}
+
+// A boolean that is switched off has a shape that nothing else could bring back.
+TEST_F(ModelCommand, UndoSwitchesABooleanOffWithItsShape)
+{
+    using enum dialogs::animated_boolean_settings::Item;
+    __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1})),
+               *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({9, 9, 9}, {0, 0, 0}));
+    VN_RelAnimBoolData *data = VN_animBoolAllocate();
+    data->operation = VN_BOOLEAN_INTERSECTION;
+    __VN_Model *result = vn_modelMakeBoolean(first, second, data);
+    models.push_back(result);
+    const auto volume = [=] {
+        at(1);
+        float size = 0, surface;
+        VN_meshComputesVolumeSurface(meshOf(result), &size, &surface);
+        return size;
+    };
+    EXPECT_NEAR(volume(), 1, 1e-4f);
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, VN_findGlData(list, result, VN_GRAF_MODEL), VN_SELECT_NODE);
+    person.dialogs = {{{ACTIVE}, {OK}}, {{ACTIVE}, {OK}}};
+    ASSERT_EQ(VN_dialogInfoAnimBoolean(), 1);
+    const VN_Vector one = {1, 1, 1}, none = {}, lower = {-0.5f, 0, 0};
+    VN_modelSetState(second, &one, &none, &lower);
+    EXPECT_NEAR(volume(), 1, 1e-4f);
+
+    vn_historyBeginCommand("Animated Boolean Info");
+    ASSERT_EQ(VN_dialogInfoAnimBoolean(), 1);
+    vn_historyEndCommand();
+    EXPECT_NEAR(volume(), 1.5f, 1e-4f);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_NEAR(volume(), 1, 1e-4f);
 }
 
 TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
