@@ -135,8 +135,10 @@ int VN_dialogInfoAnimBoolean()
     std::vector<__VN_Elem *> operands =
         vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, VN_cid.id[VN_CHAP_MODELS]);
     const auto last = std::unique(operands.begin(), operands.end()); // each operand has two links
-    if (last - operands.begin() < 2)
+    if (last - operands.begin() < 2) {
+        refuse("An animated Boolean must be selected.");
         return 0;
+    }
     VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
                                VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
     const VN_ARelation *relation = VN_elemdictGetCurRelation(dict, elem, 1, VN_RELGR_GEOM);
