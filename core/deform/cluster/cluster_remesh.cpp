@@ -30,6 +30,21 @@ struct Found {
     float apart = HUGE_VALF; // how far the polygon is from the place; 0: it contains it
 };
 
+struct Box {
+    VN_Vector low = {HUGE_VALF, HUGE_VALF, HUGE_VALF}, high = {-HUGE_VALF, -HUGE_VALF, -HUGE_VALF};
+
+    void add(const VN_Vector &at)
+    {
+        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+    }
+    bool holds(const VN_Vector &at, float reach) const
+    {
+        const VN_Vector under = at - low, above = high - at;
+        return std::min({under.x, under.y, under.z, above.x, above.y, above.z}) >= -reach;
+    }
+};
+
 // The polygons of a mesh, sorted by the start of their extent along X
 class Surface
 {
@@ -39,7 +54,8 @@ class Surface
 
   private:
     struct Extent {
-        float start, end, farthest; // farthest: the last end of all polygons up to this one
+        Box box;
+        float farthest; // the last end along X of all polygons up to this one
         int32_t polygon;
     };
     Found find(const VN_Polygon &polygon, const VN_Vector &place) const;
@@ -52,29 +68,22 @@ class Surface
 
 Surface::Surface(const VN_Mesh *of) : mesh(of)
 {
+    Box whole;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
-        Extent extent = {HUGE_VALF, -HUGE_VALF, 0, i};
+        Extent extent = {{}, 0, i};
         const VN_Polygon &polygon = mesh->polygons[i];
         for (int k = 0; k < polygon.nbNodes; ++k)
-            if (polygon.nodes[k].vertex != -1) {
-                const float x = mesh->vertices[polygon.nodes[k].vertex].position.x;
-                extent.start = std::min(extent.start, x);
-                extent.end = std::max(extent.end, x);
-            }
+            if (polygon.nodes[k].vertex != -1)
+                extent.box.add(mesh->vertices[polygon.nodes[k].vertex].position);
+        whole.add(extent.box.low);
+        whole.add(extent.box.high);
         extents.push_back(extent);
     }
-    std::ranges::sort(extents, {}, &Extent::start);
+    std::ranges::sort(extents, {}, [](const Extent &extent) { return extent.box.low.x; });
     float farthest = -HUGE_VALF;
     for (Extent &extent : extents)
-        extent.farthest = farthest = std::max(farthest, extent.end);
-
-    VN_Vector low = mesh->nbVertices ? mesh->vertices[0].position : VN_Vector{}, high = low;
-    for (int i = 0; i < mesh->nbVertices; ++i) {
-        const VN_Vector &at = mesh->vertices[i].position;
-        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
-        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
-    }
-    reach = 1e-4f * length(high - low);
+        extent.farthest = farthest = std::max(farthest, extent.box.high.x);
+    reach = extents.empty() ? 0 : 1e-4f * length(whole.high - whole.low);
 }
 
 // The parts are mean value coordinates.
@@ -123,10 +132,11 @@ Found Surface::find(const VN_Polygon &polygon, const VN_Vector &place) const
 Shares Surface::sharesAt(const VN_Vector &place) const
 {
     Found best;
-    for (auto it = std::ranges::upper_bound(extents, place.x + reach, {}, &Extent::start);
+    const auto startOf = [](const Extent &extent) { return extent.box.low.x; };
+    for (auto it = std::ranges::upper_bound(extents, place.x + reach, {}, startOf);
          it != extents.begin() && std::prev(it)->farthest >= place.x - reach; --it) {
         const Extent &extent = *std::prev(it);
-        if (extent.end < place.x - reach)
+        if (!extent.box.holds(place, reach))
             continue;
         Found found = find(mesh->polygons[extent.polygon], place);
         if (found.apart < best.apart)
