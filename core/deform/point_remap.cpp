@@ -211,7 +211,7 @@ void vn_indexClustersPropagate(__VN_Model *model, int **table)
 void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, int full)
 {
     if (numbers.meshBefore && model->klusters)
-        vn_clustersTakeMesh(model, numbers.meshBefore, numbers);
+        vn_clustersTakeMesh(model, numbers);
     else
         for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
             renumber(cluster, model->type, nullptr, numbers);

@@ -90,9 +90,46 @@ static std::vector<int32_t> movedPoints(VN_ModelType type, void *base, void *now
     return moved;
 }
 
+namespace
+{
+// A cluster, and its points after others were inserted
+struct Renewed {
+    kluster *cluster;
+    std::vector<int32_t> points;
+};
+} // namespace
+
+// The number of animated clusters that share a point, if it goes to the mean of their positions
+static std::vector<double> sharersOf(const __VN_Model *model, const std::vector<Renewed> &clusters, int count)
+{
+    const bool isMean = model->clusterAnim && model->clusterAnim->mode == VN_CLUSTERS_MEAN;
+    std::vector<double> sharers(size_t(count), isMean ? 0 : 1);
+    for (const Renewed &renewed : clusters)
+        for (const int32_t point : renewed.points)
+            if (isMean && renewed.cluster->anim && point < count)
+                ++sharers[size_t(point)];
+    return sharers;
+}
+
+// Multiplies the way of these points from their places in `base`.
+static void stretchWays(VN_ModelType type, void *base, void *shape, const std::vector<int32_t> &points,
+                        const std::function<double(int32_t point)> &factor)
+{
+    const vn_BlendPoints from(base, type, 0), to(shape, type, 0);
+    double start[vn_BlendPoints::MOST], end[vn_BlendPoints::MOST];
+    for (const int32_t point : points) {
+        from.read(point, start);
+        to.read(point, end);
+        for (int n = 0; n < to.width(); ++n)
+            end[n] = start[n] + factor(point) * (end[n] - start[n]);
+        to.write(point, end);
+    }
+}
+
 void vn_clusterInsertPoints(__VN_Model *model, const std::function<void(void *shape)> &insert)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    const VN_ModelType type = model->type;
     const vn_IndexTablesAside aside;
     const auto inserted = [&](const std::function<void(void *shape)> &change) {
         std::unique_ptr<void, void (*)(void *)> shape(kind->copy(model->data[0]), kind->dispose);
@@ -103,15 +140,25 @@ void vn_clusterInsertPoints(__VN_Model *model, const std::function<void(void *sh
         return shape;
     };
     const auto base = inserted([](void *) {});
-    for (kluster *cluster = base ? model->klusters : nullptr; cluster; cluster = cluster->next) {
+    if (!base)
+        return;
+    std::vector<Renewed> former, all;
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
         const auto moved = inserted([=](void *shape) {
-            vn_eachClusterPoint(cluster, model->type, shape, [=](int run, int point, int) {
+            vn_eachClusterPoint(cluster, type, shape, [=](int run, int point, int) {
                 vn_PointRun points;
-                vn_pointRun(shape, model->type, run, &points);
+                vn_pointRun(shape, type, run, &points);
                 vn_writePosition(points, point, vn_readPosition(points, point) + VN_Vector{1, 0, 0});
             });
         });
-        const std::vector<int32_t> points = movedPoints(model->type, base.get(), moved.get());
+        former.push_back({cluster, {cluster->indexes, cluster->indexes + cluster->nbPoints}});
+        all.push_back({cluster, movedPoints(type, base.get(), moved.get())});
+    }
+    const std::vector<double> before = sharersOf(model, former, kind->nbPoints(model->data[0])),
+                              now = sharersOf(model, all, kind->nbPoints(base.get()));
+
+    for (size_t i = 0; i < all.size(); ++i) {
+        const auto &[cluster, points] = all[i];
         auto *indexes = static_cast<int32_t *>(VN_malloc(points.size() * sizeof(int32_t)));
         if (!indexes)
             continue;
@@ -120,11 +167,17 @@ void vn_clusterInsertPoints(__VN_Model *model, const std::function<void(void *sh
         renewed.indexes = indexes;
         renewed.nbPoints = int32_t(points.size());
         for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next) {
-            const auto shape = inserted([=](void *copy) { putPoints(key, cluster, model->type, copy); });
-            VN_ClusterKey *made = shape ? VN_clusterKeyAllocate(renewed.nbPoints, model->type) : nullptr;
+            const auto shape = inserted([&](void *copy) {
+                putPoints(key, cluster, type, copy);
+                stretchWays(type, model->data[0], copy, former[i].points,
+                            [&](int32_t point) { return 1 / before[size_t(point)]; });
+            });
+            VN_ClusterKey *made = shape ? VN_clusterKeyAllocate(renewed.nbPoints, type) : nullptr;
             if (!made)
                 continue;
-            takePoints(made, &renewed, model->type, shape.get());
+            stretchWays(type, base.get(), shape.get(), points,
+                        [&](int32_t point) { return now[size_t(point)]; });
+            takePoints(made, &renewed, type, shape.get());
             std::swap(key->entries, made->entries);
             key->nbEntries = made->nbEntries;
             free(made->entries);

@@ -6,7 +6,6 @@
 #include "core/deform/cluster.h"
 #include "core/deform/key_blend.h"
 
-struct VN_Mesh;
 struct vn_Renumbering;
 
 // Access to a cluster's points in the geometry of its model, and in keys.
@@ -21,7 +20,7 @@ void vn_clusterInsertPoints(__VN_Model *model, const std::function<void(void *sh
 
 // Gives the clusters of a mesh model points of its new mesh. Points that are new, or replace some that are gone, join
 // the clusters that hold the former surface there, and move with it
-void vn_clustersTakeMesh(__VN_Model *model, const VN_Mesh *former, const vn_Renumbering &numbers);
+void vn_clustersTakeMesh(__VN_Model *model, const vn_Renumbering &numbers); // with meshBefore
 
 // Clusters are sorted in this order.
 struct vn_ClusterPoint {

@@ -161,57 +161,80 @@ static std::vector<Shares> sharesOf(const VN_Mesh *mesh, const VN_Mesh *former, 
     return all;
 }
 
-// A new point gets the way that the former surface makes there to the key.
-static bool renewKey(VN_ClusterKey *key, const std::vector<int32_t> &points,
-                     const std::vector<int32_t> &entryOf, const std::vector<Shares> &shares,
-                     const VN_Mesh *mesh, const VN_Mesh *former)
+namespace
 {
-    auto *entries = static_cast<VN_Vector *>(VN_malloc(points.size() * sizeof(VN_Vector)));
-    if (!entries)
-        return false;
-    const auto *before = reinterpret_cast<const VN_Vector *>(key->entries);
-    for (size_t i = 0; i < points.size(); ++i) {
-        entries[i] = mesh->vertices[points[i]].position;
-        for (const auto [point, part] : shares[size_t(points[i])])
-            if (const int entry = entryOf[size_t(point)]; entry >= 0 && entry < key->nbEntries)
-                entries[i] += part * (before[entry] - former->vertices[point].position);
+// A cluster and its points in the new mesh
+struct Renewed {
+    kluster *cluster;
+    std::vector<int32_t> entryOf; // by former point; -1: it isn't in the cluster
+    std::vector<int32_t> points;
+};
+} // namespace
+
+static Renewed pointsFor(kluster *cluster, const std::vector<Shares> &shares, const vn_Renumbering &numbers)
+{
+    Renewed renewed = {cluster, std::vector<int32_t>(size_t(numbers.meshBefore->nbVertices), -1), {}};
+    for (int i = 0; i < cluster->nbPoints; ++i)
+        if (const int point = cluster->indexes[i]; point >= 0 && point < numbers.meshBefore->nbVertices)
+            renewed.entryOf[size_t(point)] = i;
+
+    // The surface beside an animated cluster is bent, so points there need keys, too. Other clusters only get what lies
+    // between their points, and what replaces these.
+    const auto least = [&](const Shares &of) {
+        const bool replaces = std::ranges::any_of(of, [&](const Share &s) { return numbers(s.point) < 0; });
+        return cluster->anim ? 0.03f : replaces ? 0.501f : 0.999f;
+    };
+    for (size_t i = 0; i < shares.size(); ++i) {
+        float held = 0;
+        for (const auto [point, part] : shares[i])
+            held += renewed.entryOf[size_t(point)] >= 0 ? part : 0;
+        if (held >= least(shares[i]))
+            renewed.points.push_back(int32_t(i));
     }
-    free(std::exchange(key->entries, reinterpret_cast<float *>(entries)));
-    key->nbEntries = int32_t(points.size());
-    return true;
+    return renewed;
 }
 
-void vn_clustersTakeMesh(__VN_Model *model, const VN_Mesh *former, const vn_Renumbering &numbers)
+void vn_clustersTakeMesh(__VN_Model *model, const vn_Renumbering &numbers)
 {
     const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
+    const VN_Mesh *former = numbers.meshBefore;
     const std::vector<Shares> shares = sharesOf(mesh, former, numbers);
-    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
-        std::vector<int32_t> entryOf(size_t(former->nbVertices), -1);
-        for (int i = 0; i < cluster->nbPoints; ++i)
-            if (const int point = cluster->indexes[i]; point >= 0 && point < former->nbVertices)
-                entryOf[size_t(point)] = i;
+    std::vector<Renewed> all;
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        all.push_back(pointsFor(cluster, shares, numbers));
 
-        // The surface beside an animated cluster is bent, so points there need keys, too. Other clusters only get what
-        // lies between their points, and what replaces these.
-        const auto least = [&](const Shares &of) {
-            const bool replaces =
-                std::ranges::any_of(of, [&](const Share &s) { return numbers(s.point) < 0; });
-            return cluster->anim ? 0.03f : replaces ? 0.501f : 0.999f;
-        };
-        std::vector<int32_t> points;
-        for (int i = 0; i < mesh->nbVertices; ++i) {
-            float held = 0;
+    // The number of animated clusters that share a point, if it goes to the mean of their positions
+    std::vector<float> before(size_t(former->nbVertices)), now(shares.size());
+    const bool isMean = model->clusterAnim && model->clusterAnim->mode == VN_CLUSTERS_MEAN;
+    for (const Renewed &renewed : all) {
+        for (size_t i = 0; i < before.size(); ++i)
+            before[i] += renewed.cluster->anim && renewed.entryOf[i] >= 0;
+        for (const int32_t point : renewed.points)
+            now[size_t(point)] += renewed.cluster->anim != nullptr;
+    }
+
+    for (const auto &[cluster, entryOf, points] : all) {
+        // Each point makes the way of the former surface there.
+        const auto placeIn = [&](const VN_ClusterKey *key, int32_t i) {
+            const auto *places = reinterpret_cast<const VN_Vector *>(key->entries);
+            VN_Vector place = mesh->vertices[i].position;
             for (const auto [point, part] : shares[size_t(i)])
-                held += entryOf[size_t(point)] >= 0 ? part : 0;
-            if (held >= least(shares[size_t(i)]))
-                points.push_back(i);
-        }
-        auto *indexes =
-            static_cast<int32_t *>(VN_malloc(std::max<size_t>(points.size(), 1) * sizeof(int32_t)));
+                if (const int entry = entryOf[size_t(point)]; entry >= 0 && entry < key->nbEntries)
+                    place += part * (isMean ? now[size_t(i)] / before[size_t(point)] : 1) *
+                             (places[entry] - former->vertices[point].position);
+            return place;
+        };
+        const size_t count = std::max<size_t>(points.size(), 1);
+        auto *indexes = static_cast<int32_t *>(VN_malloc(count * sizeof(int32_t)));
         if (!indexes)
             return;
-        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next)
-            renewKey(key, points, entryOf, shares, mesh, former);
+        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next) {
+            auto *places = static_cast<VN_Vector *>(VN_malloc(count * sizeof(VN_Vector)));
+            for (size_t i = 0; places && i < points.size(); ++i)
+                places[i] = placeIn(key, points[i]);
+            free(std::exchange(key->entries, reinterpret_cast<float *>(places)));
+            key->nbEntries = places ? int32_t(points.size()) : 0;
+        }
         std::ranges::copy(points, indexes);
         free(std::exchange(cluster->indexes, indexes));
         cluster->nbPoints = int32_t(points.size());

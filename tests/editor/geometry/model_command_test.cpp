@@ -509,8 +509,8 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
     EXPECT_LT(length(meshOf(cube)->vertices[cluster->indexes[0]].position - place), 1e-4f);
 }
 
-// A cluster pulls one side of a cube out to twice the length. What a command adds or cuts off must stretch with it, so
-// the volume doubles, too.
+// Clusters pull both sides of a cube out to three times the length. What a command adds or cuts off must stretch with
+// them, so the volume grows as much.
 TEST_F(ModelCommand, NewPointsMoveWithTheKeyedClustersAroundThem)
 {
     const struct {
@@ -531,25 +531,27 @@ TEST_F(ModelCommand, NewPointsMoveWithTheKeyedClustersAroundThem)
             VN_meshComputesVolumeSurface(meshOf(cube), &volume, &surface);
             return volume;
         };
-        for (int i = 0; i < 8; ++i)
-            meshOf(cube)->vertices[i].flags = meshOf(cube)->vertices[i].position.x < 0;
-        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
-        vn_klusterSetFromTagged(cube, cluster);
-        VN_frameCurrent = 1;
-        ASSERT_EQ(vn_clusterAddKey(cube), 0);
-        for (int i = 0; i < 8; ++i)
-            if (meshOf(cube)->vertices[i].position.x < 0)
-                meshOf(cube)->vertices[i].position.x -= 10;
-        VN_frameCurrent = 11;
-        ASSERT_EQ(vn_clusterAddKey(cube), 1);
-        ASSERT_NEAR(volumeAt(11), 2000, 0.1f);
+        for (const float side : {-1.0f, 1.0f}) {
+            at(VN_frameToSec(1));
+            for (int i = 0; i < 8; ++i)
+                meshOf(cube)->vertices[i].flags = meshOf(cube)->vertices[i].position.x * side > 0;
+            vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), 1));
+            VN_frameCurrent = 1;
+            ASSERT_EQ(vn_clusterAddKey(cube), 0);
+            for (int i = 0; i < 8; ++i)
+                if (meshOf(cube)->vertices[i].flags)
+                    meshOf(cube)->vertices[i].position.x += 10 * side;
+            VN_frameCurrent = 11;
+            ASSERT_EQ(vn_clusterAddKey(cube), 1);
+        }
+        ASSERT_NEAR(volumeAt(11), 3000, 0.1f);
 
         at(VN_frameToSec(frame));
         if (command != vn_clipSelection)
             person.dialogs = {{{command == vn_subdivideSelection ? int(subdivide::OK) : int(rounding::OK)}}};
         command();
         ASSERT_TRUE(cube->klusters);
-        EXPECT_NEAR(volumeAt(11), 2 * volumeAt(1), 2);
+        EXPECT_NEAR(volumeAt(11), 3 * volumeAt(1), 4);
         VN_klusterDisposeAll(cube);
     }
 }
@@ -561,15 +563,17 @@ TEST_F(ModelCommand, KnotsKeepTheMotionOfClusters)
         __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}, {5, 0, 0}});
         VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
         int16_t on = 1;
-        for (const int point : {2, 3})
+        for (const int point : {2, 3}) { // a cluster for each
+            int16_t off = 0;
+            VN_ctrlVertexGetSetTagged(curve, 5 - point, 0, &off);
             VN_ctrlVertexGetSetTagged(curve, point, 0, &on);
-        vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), 1));
-        VN_frameCurrent = 1;
-        ASSERT_EQ(vn_clusterAddKey(curve), 0);
-        for (const int point : {2, 3})
+            vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), 1));
+            VN_frameCurrent = 1;
+            ASSERT_EQ(vn_clusterAddKey(curve), 0);
             VN_nurbsCrvMovePoint(static_cast<__VN_NurbsCrv *>(curve->data[0]), point, float(point), 7, 0);
-        VN_frameCurrent = 11;
-        ASSERT_EQ(vn_clusterAddKey(curve), 1);
+            VN_frameCurrent = 11;
+            ASSERT_EQ(vn_clusterAddKey(curve), 1);
+        }
         const auto pointAt = [&](double factor) {
             auto *nurbs = static_cast<__VN_NurbsCrv *>(curve->definition);
             return VN_nurbsCrvValue(nurbs, nurbs->dir.start + factor * (nurbs->dir.end - nurbs->dir.start),
