@@ -78,14 +78,14 @@ void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shap
         }
 }
 
-// Returns the points of `now` that have moved from where they are in `base`. Both have a single run.
-static std::vector<int32_t> movedPoints(VN_ModelType type, void *base, void *now)
+// Returns the points of `now` that have moved further than that from where they are in `base`. Both have a single run.
+static std::vector<int32_t> movedPoints(VN_ModelType type, void *base, void *now, float further)
 {
     vn_PointRun from, to;
     std::vector<int32_t> moved;
     if (vn_pointRun(base, type, 0, &from) && vn_pointRun(now, type, 0, &to))
         for (int i = 0; i < std::min(from.count, to.count); ++i)
-            if (length(vn_readPosition(to, i) - vn_readPosition(from, i)) > 0.03f)
+            if (length(vn_readPosition(to, i) - vn_readPosition(from, i)) > further)
                 moved.push_back(i);
     return moved;
 }
@@ -152,7 +152,8 @@ void vn_clusterInsertPoints(__VN_Model *model, const std::function<void(void *sh
             });
         });
         former.push_back({cluster, {cluster->indexes, cluster->indexes + cluster->nbPoints}});
-        all.push_back({cluster, movedPoints(type, base.get(), moved.get())});
+        // What moves only partly with an animated cluster needs keys, too.
+        all.push_back({cluster, movedPoints(type, base.get(), moved.get(), cluster->anim ? 0.03f : 0.501f)});
     }
     const std::vector<double> before = sharersOf(model, former, kind->nbPoints(model->data[0])),
                               now = sharersOf(model, all, kind->nbPoints(base.get()));
