@@ -2,6 +2,7 @@
 
 #include <stdint.h>
 
+#include <functional>
 #include <vector>
 
 #include "core/geometry/point_numbers.h"
@@ -36,6 +37,11 @@ void VN_indexPolygonPropagate(__VN_Model *model, int **table);
 // Applies VN_gblIndex between two edits and starts a new table, since each operation uses the numbers before it. Does
 // nothing without a table
 void vn_clustersFollow(__VN_Model *model);
+
+// Brings the clusters of a patch or a NURBS model up to date before its shapes get points by insert(shape), in places
+// that follow from their other points. These points, and those that the insertion moves, join the clusters that move
+// them
+void vn_clusterInsertPoints(__VN_Model *model, const std::function<void(void *shape)> &insert);
 
 // Call this after the direction of curves was reversed: keys of clusters contain handles, and faces have no table
 void vn_clustersFollowTurn(__VN_Model *model);

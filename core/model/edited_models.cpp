@@ -4,7 +4,6 @@
 #include <numeric>
 #include <utility>
 
-#include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"

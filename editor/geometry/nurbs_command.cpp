@@ -7,7 +7,6 @@
 
 #include "core/construction/surface_of_curves.h"
 #include "core/deform/cluster.h"
-#include "core/deform/cluster/cluster_points.h"
 #include "core/deform/point_remap.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_span.h"

@@ -10,6 +10,7 @@
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
 #include "core/deform/key_series.h"
+#include "core/deform/point_remap.h"
 #include "core/geometry/point_numbers.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"

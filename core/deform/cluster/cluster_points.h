@@ -13,11 +13,6 @@ struct vn_Renumbering;
 // Applies a change of a shape to the positions in all cluster keys of a model.
 void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shape)> &change);
 
-// Brings the clusters of a patch or a NURBS model up to date before its shapes get points by insert(shape), in places
-// that follow from their other points. These points, and those that the insertion moves, join the clusters that move
-// them
-void vn_clusterInsertPoints(__VN_Model *model, const std::function<void(void *shape)> &insert);
-
 // Gives the clusters of a mesh model points of its new mesh. Points that are new, or replace some that are gone, join
 // the clusters that hold the former surface there, and move with it
 void vn_clustersTakeMesh(__VN_Model *model, const vn_Renumbering &numbers); // with meshBefore
