@@ -152,7 +152,9 @@ void vn_clusterInsertPoints(__VN_Model *model, const std::function<void(void *sh
                 vn_writePosition(points, point, vn_readPosition(points, point) + VN_Vector{1, 0, 0});
             });
         });
-        former.push_back({cluster, {cluster->indexes, cluster->indexes + cluster->nbPoints}});
+        former.push_back({cluster, {}});
+        vn_eachClusterPoint(cluster, type, model->data[0],
+                            [&](int, int point, int) { former.back().points.push_back(point); });
         // What moves only partly with an animated cluster needs keys, too.
         all.push_back({cluster, movedPoints(type, base.get(), moved.get(), cluster->anim ? 0.03f : 0.501f)});
     }
