@@ -492,6 +492,31 @@ TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
     EXPECT_NEAR(highest(pointsOf(cube)), 0, 1e-3f);
 }
 
+// A lattice with two cells bends the edges, so points in their middle don't move as the middle between their ends does.
+TEST_F(ModelCommand, BentEdgesAreClippedAtTheGround)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
+    const int cells[] = {2, 2, 2};
+    const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+    vn_modelPutIntoLattice(cube, 0, vn_latticeAround(cube, 0, cells, kinds));
+    VN_Lattice *lattice = cube->nodeLat[0];
+    for (int i = 0; i < 27; ++i)
+        if (lattice->points[i].y > 0)
+            lattice->points[i].y += lattice->points[i].x > 0 ? 3 : 1;
+    VN_modelTouchGeometry(cube);
+    const VN_Vector one = {1, 1, 1}, none = {}, lower = {0, -0.5f, 0};
+    VN_modelSetState(cube, &one, &none, &lower);
+    at(1);
+    vn_clipSelection();
+    at(2);
+    int count = 0;
+    for (const VN_Vector &point : pointsOf(cube)) {
+        EXPECT_LT(std::fabs(point.y - 0.5f), point.y > -1 ? 1e-3f : 9);
+        count += point.y > -1;
+    }
+    EXPECT_EQ(count, 4);
+}
+
 TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
 {
     using enum dialogs::subdivide::Item;
