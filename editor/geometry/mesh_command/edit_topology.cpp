@@ -57,9 +57,11 @@ static bool mayEdit(const __VN_GrafNode *node)
     return false;
 }
 
-static void changeAll(__VN_GrafNode *node, const std::function<void(VN_Mesh *mesh)> &change)
+static void changeAll(__VN_GrafNode *node, const std::function<void(VN_Mesh *mesh)> &change,
+                      bool joinClusters = false)
 {
-    vn_changeDefinitions(node, [&](void *mesh) { change(static_cast<VN_Mesh *>(mesh)); });
+    vn_changeDefinitions(
+        node, [&](void *mesh) { change(static_cast<VN_Mesh *>(mesh)); }, joinClusters);
     refresh();
 }
 
@@ -70,7 +72,7 @@ static VN_Mesh *shownMesh(const __VN_GrafNode *node)
 
 // ---- Edits
 
-int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
+int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place, bool joinClusters)
 {
     if (!mayEdit(node))
         return 0;
@@ -90,12 +92,13 @@ int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
     if (whole < nothing || part == 0)
         return refuse("You can not have two vertices at the same position.");
 
-    changeAll(node, [&](VN_Mesh *mesh) {
+    const auto split = [&](VN_Mesh *mesh) {
         const VN_Vector &from = mesh->vertices[ends.vertex1].position,
                         &to = mesh->vertices[ends.vertex2].position;
         VN_addVertexToMesh(mesh, from + part * (to - from),
                            abs(vn_meshFindEdge(mesh, ends.vertex1, ends.vertex2)));
-    });
+    };
+    changeAll(node, split, joinClusters);
     return 1;
 }
 
@@ -227,14 +230,14 @@ static int pickVertex(__VN_Grafport *view, int x, int y, __VN_GrafNode **node)
     return vertex < 0 ? -1 : vertex;
 }
 
-void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle)
+static void addVertex(__VN_Grafport *view, int x, int y, bool middle, bool joinClusters)
 {
     int edge;
     __VN_GrafNode *node = pickEdge(view, &edge);
     if (!node || !mayEdit(node))
         return;
     if (middle) {
-        vn_modelSplitEdge(node, edge, nullptr);
+        vn_modelSplitEdge(node, edge, nullptr, joinClusters);
         return;
     }
 
@@ -243,7 +246,12 @@ void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle)
     VN_Vector place;
     if (placeUnderPointer(view, vn_grafnodeModel(node), x, y, mesh->vertices[ends.vertex1].position,
                           mesh->vertices[ends.vertex2].position, &place))
-        vn_modelSplitEdge(node, edge, &place);
+        vn_modelSplitEdge(node, edge, &place, joinClusters);
+}
+
+void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle)
+{
+    addVertex(view, x, y, middle, false);
 }
 
 void VN_rmvVrtFromMesh(__VN_Grafport *view, int x, int y)
@@ -348,7 +356,7 @@ void VN_doAddVrtToMesh(VN_Event **event)
     if ((*event)->code == VN_buttonRight)
         VN_rmvVrtFromMesh(view, (*event)->x, (*event)->y);
     else
-        VN_addVrtToMesh(view, (*event)->x, (*event)->y, (*event)->code == VN_buttonMiddle);
+        addVertex(view, (*event)->x, (*event)->y, (*event)->code == VN_buttonMiddle, true);
 }
 
 // The left button makes a single edge. With the middle button, the next edge continues from its end.

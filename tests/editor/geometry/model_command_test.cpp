@@ -581,6 +581,32 @@ TEST_F(ModelCommand, NewPointsMoveWithTheKeyedClustersAroundThem)
     }
 }
 
+TEST_F(ModelCommand, AVertexOnAnEdgeMovesWithItsKeyedCluster)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK}});
+    meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
+    vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), 1));
+    for (const int frame : {1, 11}) {
+        VN_frameCurrent = frame;
+        meshOf(cube)->vertices[0].position.y = float(frame);
+        vn_clusterAddKey(cube);
+    }
+    at(VN_frameToSec(1));
+    const VN_Edge edge = vn_meshEdge(meshOf(cube), std::abs(meshOf(cube)->polygons[0].nodes[0].edge));
+    ASSERT_TRUE(edge.vertex1 == 0 || edge.vertex2 == 0);
+    EXPECT_EQ(vn_modelSplitEdge(VN_findGlData(list, cube, VN_GRAF_MODEL),
+                                std::abs(meshOf(cube)->polygons[0].nodes[0].edge), nullptr, true),
+              1);
+    for (const int frame : {1, 11}) {
+        at(VN_frameToSec(frame));
+        const VN_Vertex *vertices = meshOf(cube)->vertices;
+        const VN_Vector middle = 0.5f * (vertices[edge.vertex1].position + vertices[edge.vertex2].position);
+        EXPECT_NEAR(vertices[0].position.y, frame, 1e-4f);
+        EXPECT_LT(length(vertices[8].position - middle), 1e-4f);
+    }
+    VN_klusterDisposeAll(cube);
+}
+
 TEST_F(ModelCommand, KnotsKeepTheMotionOfClusters)
 {
     using enum dialogs::subdivide_nurbs_curve::Item;
