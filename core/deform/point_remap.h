@@ -2,7 +2,6 @@
 
 #include <stdint.h>
 
-#include <functional>
 #include <vector>
 
 #include "core/geometry/point_numbers.h"
@@ -38,10 +37,9 @@ void VN_indexPolygonPropagate(__VN_Model *model, int **table);
 // nothing without a table
 void vn_clustersFollow(__VN_Model *model);
 
-// Brings the clusters of a patch or a NURBS model up to date before its shapes get points by insert(shape), in places
-// that follow from their other points. These points, and those that the insertion moves, join the clusters that move
-// them
-void vn_clusterInsertPoints(__VN_Model *model, const std::function<void(void *shape)> &insert);
+// Call this after a mesh model got a mesh whose first polygons are those of `former`, but with several vertices in place
+// of one. These all replace it in clusters. Keys move them as they moved that one
+void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former);
 
 // Call this after the direction of curves was reversed: keys of clusters contain handles, and faces have no table
 void vn_clustersFollowTurn(__VN_Model *model);
@@ -63,13 +61,11 @@ struct vn_IndexTablesEnd {
 };
 
 // A table with a known length; points beyond it are gone. Faces need both geometries, since their points are numbered
-// through all contours, but in clusters by contour. If a mesh was replaced, its new points join the clusters between
-// whose points they lie; this needs the former mesh.
+// through all contours, but in clusters by contour.
 struct vn_Renumbering {
     const int32_t *table;
     int32_t count;
     void *faceBefore = nullptr, *faceAfter = nullptr;
-    const VN_Mesh *meshBefore = nullptr;
 
     int operator()(int old) const { return old >= 0 && old < count ? table[old] : -1; }
 };

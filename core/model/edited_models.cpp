@@ -4,6 +4,7 @@
 #include <numeric>
 #include <utility>
 
+#include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
@@ -43,6 +44,13 @@ void vn_warnUser(const char *text)
 {
     displayStatusWarning(text);
     VN_mdlStatusMessages();
+}
+
+void vn_warnOfClusterKeys(const __VN_Model *model)
+{
+    for (const kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        if (cluster->anim)
+            return vn_warnUser("Keyed clusters don't move the points that were added.");
 }
 
 // ---- Dialogs
@@ -154,28 +162,23 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
         std::swap(*old[i], *made[i]);
         vn_meshChanged(old[i]);
     }
-    const vn_Renumbering byTable = {
-        .table = VN_gblIndex, .count = made[0]->nbVertices, .meshBefore = made[0].get()};
+    vn_clustersTakeCorners(model, made[0].get());
+    kluster *const clusters = std::exchange(model->klusters, nullptr); // the table has no replaced points
     if (isSkin) {
-        vn_renumberClusters(model, byTable, 1);
+        vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, 1);
         vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
-    } else if (VN_gblIndex) {
-        vn_renumberPoints(model, byTable, 1);
+        VN_indexModifFree(&VN_gblIndex);
     }
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    model->klusters = clusters;
     vn_modelIsEdited(model);
     return true;
 }
 
-void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change,
-                          bool joinClusters)
+void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change)
 {
     __VN_Model *model = vn_grafnodeModel(node);
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
-    kluster *clusters = nullptr; // those that are up to date before the change
-    if (joinClusters) {
-        vn_clusterInsertPoints(model, change);
-        std::swap(clusters, model->klusters);
-    }
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
     VN_gblIndex2 = VN_indexPolygonAllocate(model);
 
@@ -188,8 +191,6 @@ void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *ge
     }
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     VN_indexPolygonPropagate(model, &VN_gblIndex2);
-    if (joinClusters)
-        model->klusters = clusters;
     VN_modelTouchGeometry(model);
     vn_checkScene();
 }

@@ -23,6 +23,10 @@ bool vn_modelIsSurface(const __VN_Model *model); // a mesh, patch, face or NURBS
 
 void vn_warnUser(const char *text); // shows a warning in the status line long enough to be read
 
+// Tells the user that the keys of a model's clusters don't move points that a command adds. To be called before the
+// clusters are brought up to date, since some may be deleted then
+void vn_warnOfClusterKeys(const __VN_Model *model);
+
 // While an object of this class lives, everything that is saved goes into one step of the undo history
 class vn_HistoryStep
 {
@@ -61,10 +65,8 @@ using vn_MeshMaker = VN_Mesh *(*)(VN_Mesh *mesh, void *data);
 bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data);
 
 // Changes all definitions of a model in the same way, as one step of the undo history. The first definition writes the
-// tables of new point numbers, by which everything that refers to points is brought up to date. joinClusters: the change
-// inserts points that follow from others, and join their clusters
-void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change,
-                          bool joinClusters = false);
+// tables of new point numbers, by which everything that refers to points is brought up to date
+void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change);
 
 // Writes the new numbers of the old vertices into VN_gblIndex, for operations that don't do so themselves. Each old
 // vertex gets the nearest new vertex within `reach` that isn't taken yet, else -1

@@ -17,9 +17,8 @@ struct VN_Vector;
 
 // ---- Vertices, edges and polygons. Return 0 if refused, and tell the user why
 
-// place: a place on the edge, in the space of the deformed mesh; null: its middle. joinClusters: the new vertex moves with
-// the keyed clusters of the edge. Their keys would undo a drag of it
-int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place, bool joinClusters = false);
+// place: a place on the edge, in the space of the deformed mesh; null: its middle
+int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place);
 int vn_modelRemoveVertex(__VN_GrafNode *node, int vertex);
 int vn_modelAddEdge(__VN_GrafNode *node, int a, int b);
 int vn_modelRemoveEdge(__VN_GrafNode *node, int edge);

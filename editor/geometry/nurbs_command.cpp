@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <utility>
 
 #include "core/construction/surface_of_curves.h"
 #include "core/deform/cluster.h"
@@ -13,6 +12,7 @@
 #include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/edited_models.h"
 #include "core/model/model.h"
 #include "core/system/status.h"
 
@@ -78,8 +78,6 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
 static int insertKnots(__VN_Model *model, const std::function<int(void *definition)> &insert,
                        const char *refusal)
 {
-    vn_clusterInsertPoints(model, insert);
-    kluster *const clusters = std::exchange(model->klusters, nullptr);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
     int next = 0;
     const int inserted = insert(VN_modelNextDefGet(model, &next));
@@ -89,14 +87,13 @@ static int insertKnots(__VN_Model *model, const std::function<int(void *definiti
             insert(definition);
     }
     if (!inserted) {
-        model->klusters = clusters;
         VN_indexModifFree(&VN_gblIndex);
         VN_displayStatusError(refusal);
         VN_mdlStatusMessages();
         return 0;
     }
+    vn_warnOfClusterKeys(model);
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
-    model->klusters = clusters;
     VN_clusterModelUpdate(model);
     VN_modelTouchGeometry(model);
     return 1;

@@ -3,22 +3,16 @@
 #include <stdlib.h>
 
 #include <algorithm>
-#include <memory>
-#include <utility>
-#include <vector>
 
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
 #include "core/deform/key_series.h"
-#include "core/deform/point_remap.h"
-#include "core/geometry/point_numbers.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "core/system/vector_operators.h"
 
 // The link to a key, or the link at the end of the list
 static VN_ClusterKey **linkTo(VN_ClusterData *anim, int number)
@@ -77,119 +71,6 @@ void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shap
             takePoints(key, cluster, model->type, shape);
             kind->dispose(shape);
         }
-}
-
-// Returns the points of `now` that have moved further than that from where they are in `base`. Both have a single run.
-static std::vector<int32_t> movedPoints(VN_ModelType type, void *base, void *now, float further)
-{
-    vn_PointRun from, to;
-    std::vector<int32_t> moved;
-    if (vn_pointRun(base, type, 0, &from) && vn_pointRun(now, type, 0, &to))
-        for (int i = 0; i < std::min(from.count, to.count); ++i)
-            if (length(vn_readPosition(to, i) - vn_readPosition(from, i)) > further)
-                moved.push_back(i);
-    return moved;
-}
-
-namespace
-{
-// A cluster, and its points after others were inserted
-struct Renewed {
-    kluster *cluster;
-    std::vector<int32_t> points;
-};
-} // namespace
-
-// The number of animated clusters that share a point, if it goes to the mean of their positions
-static std::vector<double> sharersOf(const __VN_Model *model, const std::vector<Renewed> &clusters, int count)
-{
-    const bool isMean = model->clusterAnim && model->clusterAnim->mode == VN_CLUSTERS_MEAN;
-    std::vector<double> sharers(size_t(count), isMean ? 0 : 1);
-    for (const Renewed &renewed : clusters)
-        for (const int32_t point : renewed.points)
-            if (isMean && renewed.cluster->anim && point < count)
-                ++sharers[size_t(point)];
-    return sharers;
-}
-
-// Multiplies the way of these points from their places in `base`.
-static void stretchWays(VN_ModelType type, void *base, void *shape, const std::vector<int32_t> &points,
-                        const std::function<double(int32_t point)> &factor)
-{
-    const vn_BlendPoints from(base, type, 0), to(shape, type, 0);
-    double start[vn_BlendPoints::MOST], end[vn_BlendPoints::MOST];
-    for (const int32_t point : points) {
-        from.read(point, start);
-        to.read(point, end);
-        for (int n = 0; n < to.width(); ++n)
-            end[n] = start[n] + factor(point) * (end[n] - start[n]);
-        to.write(point, end);
-    }
-}
-
-void vn_clusterInsertPoints(__VN_Model *model, const std::function<void(void *shape)> &insert)
-{
-    const vn_GeometryKind *kind = vn_geometryKind(model->type);
-    const VN_ModelType type = model->type;
-    const vn_IndexTablesAside aside;
-    const auto inserted = [&](const std::function<void(void *shape)> &change) {
-        std::unique_ptr<void, void (*)(void *)> shape(kind->copy(model->data[0]), kind->dispose);
-        if (shape) {
-            change(shape.get());
-            insert(shape.get());
-        }
-        return shape;
-    };
-    const auto base = inserted([](void *) {});
-    if (!base)
-        return;
-    std::vector<Renewed> former, all;
-    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
-        const auto moved = inserted([=](void *shape) {
-            vn_eachClusterPoint(cluster, type, shape, [=](int run, int point, int) {
-                vn_PointRun points;
-                vn_pointRun(shape, type, run, &points);
-                vn_writePosition(points, point, vn_readPosition(points, point) + VN_Vector{1, 0, 0});
-            });
-        });
-        former.push_back({cluster, {}});
-        vn_eachClusterPoint(cluster, type, model->data[0],
-                            [&](int, int point, int) { former.back().points.push_back(point); });
-        // What moves only partly with an animated cluster needs keys, too.
-        all.push_back({cluster, movedPoints(type, base.get(), moved.get(), cluster->anim ? 0.03f : 0.501f)});
-    }
-    const std::vector<double> before = sharersOf(model, former, kind->nbPoints(model->data[0])),
-                              now = sharersOf(model, all, kind->nbPoints(base.get()));
-
-    for (size_t i = 0; i < all.size(); ++i) {
-        const auto &[cluster, points] = all[i];
-        auto *indexes = static_cast<int32_t *>(VN_malloc(points.size() * sizeof(int32_t)));
-        if (!indexes)
-            continue;
-        std::ranges::copy(points, indexes);
-        kluster renewed = *cluster;
-        renewed.indexes = indexes;
-        renewed.nbPoints = int32_t(points.size());
-        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next) {
-            const auto shape = inserted([&](void *copy) {
-                putPoints(key, cluster, type, copy);
-                stretchWays(type, model->data[0], copy, former[i].points,
-                            [&](int32_t point) { return 1 / before[size_t(point)]; });
-            });
-            VN_ClusterKey *made = shape ? VN_clusterKeyAllocate(renewed.nbPoints, type) : nullptr;
-            if (!made)
-                continue;
-            stretchWays(type, base.get(), shape.get(), points,
-                        [&](int32_t point) { return now[size_t(point)]; });
-            takePoints(made, &renewed, type, shape.get());
-            std::swap(key->entries, made->entries);
-            key->nbEntries = made->nbEntries;
-            free(made->entries);
-            free(made);
-        }
-        free(std::exchange(cluster->indexes, indexes));
-        cluster->nbPoints = renewed.nbPoints;
-    }
 }
 
 // Saves the rest geometry when the first cluster of a model is animated, since other clusters may move the points

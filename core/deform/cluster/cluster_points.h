@@ -6,16 +6,10 @@
 #include "core/deform/cluster.h"
 #include "core/deform/key_blend.h"
 
-struct vn_Renumbering;
-
 // Access to a cluster's points in the geometry of its model, and in keys.
 
 // Applies a change of a shape to the positions in all cluster keys of a model.
 void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shape)> &change);
-
-// Gives the clusters of a mesh model points of its new mesh. Points that are new, or replace some that are gone, join
-// the clusters that hold the former surface there, and move with it
-void vn_clustersTakeMesh(__VN_Model *model, const vn_Renumbering &numbers); // with meshBefore
 
 // Clusters are sorted in this order.
 struct vn_ClusterPoint {

@@ -57,11 +57,9 @@ static bool mayEdit(const __VN_GrafNode *node)
     return false;
 }
 
-static void changeAll(__VN_GrafNode *node, const std::function<void(VN_Mesh *mesh)> &change,
-                      bool joinClusters = false)
+static void changeAll(__VN_GrafNode *node, const std::function<void(VN_Mesh *mesh)> &change)
 {
-    vn_changeDefinitions(
-        node, [&](void *mesh) { change(static_cast<VN_Mesh *>(mesh)); }, joinClusters);
+    vn_changeDefinitions(node, [&](void *mesh) { change(static_cast<VN_Mesh *>(mesh)); });
     refresh();
 }
 
@@ -72,7 +70,7 @@ static VN_Mesh *shownMesh(const __VN_GrafNode *node)
 
 // ---- Edits
 
-int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place, bool joinClusters)
+int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
 {
     if (!mayEdit(node))
         return 0;
@@ -92,13 +90,12 @@ int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place, boo
     if (whole < nothing || part == 0)
         return refuse("You can not have two vertices at the same position.");
 
-    const auto split = [&](VN_Mesh *mesh) {
+    changeAll(node, [&](VN_Mesh *mesh) {
         const VN_Vector &from = mesh->vertices[ends.vertex1].position,
                         &to = mesh->vertices[ends.vertex2].position;
         VN_addVertexToMesh(mesh, from + part * (to - from),
                            abs(vn_meshFindEdge(mesh, ends.vertex1, ends.vertex2)));
-    };
-    changeAll(node, split, joinClusters);
+    });
     return 1;
 }
 
@@ -230,14 +227,14 @@ static int pickVertex(__VN_Grafport *view, int x, int y, __VN_GrafNode **node)
     return vertex < 0 ? -1 : vertex;
 }
 
-static void addVertex(__VN_Grafport *view, int x, int y, bool middle, bool joinClusters)
+void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle)
 {
     int edge;
     __VN_GrafNode *node = pickEdge(view, &edge);
     if (!node || !mayEdit(node))
         return;
     if (middle) {
-        vn_modelSplitEdge(node, edge, nullptr, joinClusters);
+        vn_modelSplitEdge(node, edge, nullptr);
         return;
     }
 
@@ -246,12 +243,7 @@ static void addVertex(__VN_Grafport *view, int x, int y, bool middle, bool joinC
     VN_Vector place;
     if (placeUnderPointer(view, vn_grafnodeModel(node), x, y, mesh->vertices[ends.vertex1].position,
                           mesh->vertices[ends.vertex2].position, &place))
-        vn_modelSplitEdge(node, edge, &place, joinClusters);
-}
-
-void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle)
-{
-    addVertex(view, x, y, middle, false);
+        vn_modelSplitEdge(node, edge, &place);
 }
 
 void VN_rmvVrtFromMesh(__VN_Grafport *view, int x, int y)
@@ -356,7 +348,7 @@ void VN_doAddVrtToMesh(VN_Event **event)
     if ((*event)->code == VN_buttonRight)
         VN_rmvVrtFromMesh(view, (*event)->x, (*event)->y);
     else
-        addVertex(view, (*event)->x, (*event)->y, (*event)->code == VN_buttonMiddle, true);
+        VN_addVrtToMesh(view, (*event)->x, (*event)->y, (*event)->code == VN_buttonMiddle);
 }
 
 // The left button makes a single edge. With the middle button, the next edge continues from its end.

@@ -33,7 +33,7 @@
 
 static constexpr float samePlace = 0.0001f;
 
-// Replaces the mesh of a model by the cut one. The user data of points stay with those that still exist.
+// Replaces the mesh of a model by the cut one. Clusters and the like keep the points that still exist.
 static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
 {
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
@@ -45,9 +45,8 @@ static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
     vn_meshChanged(mesh);
     if (model->orgdef) // the undeformed copy must have the same points
         VN_modelCopyOrgDef(model, mesh);
-    if (VN_gblIndex)
-        vn_renumberPoints(model, {.table = VN_gblIndex, .count = made->nbVertices, .meshBefore = made.get()},
-                          1);
+    vn_warnOfClusterKeys(model);
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
     vn_renumberPolygons(model, {nullptr, 0}); // no polygon is unchanged
     vn_modelIsEdited(model);
 }

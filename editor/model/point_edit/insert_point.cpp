@@ -206,13 +206,13 @@ static void insertRow(const Click &click)
     } else {
         const auto *patch = static_cast<const VN_Patch *>(click.model->definition);
         const int direction = pick >= patch->uLinePoints * patch->nbULines;
-        const auto addRow = [&](void *geometry) {
+        vn_changeDefinitions(click.node, [&](void *geometry) {
             VN_patchAddRow(static_cast<VN_Patch *>(geometry), pick, direction, VN_gblIndex);
-        };
-        vn_changeDefinitions(click.node, addRow, true);
+        });
     }
     VN_modelTouchGeometry(click.model);
     vn_refreshSelected();
+    vn_warnOfClusterKeys(click.model);
 }
 
 // Returns an edge of the last polygon that no other polygon shares. 0: none

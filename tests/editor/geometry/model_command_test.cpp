@@ -30,6 +30,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -49,14 +50,12 @@
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
-#include "core/geometry/point_numbers.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
-#include "core/model/control_points.h"
 #include "core/model/edited_models.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
@@ -534,151 +533,75 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
     EXPECT_LT(length(meshOf(cube)->vertices[cluster->indexes[0]].position - place), 1e-4f);
 }
 
-// Clusters pull both sides of a cube out to three times the length. What a command adds or cuts off must stretch with
-// them, so the volume grows as much.
-TEST_F(ModelCommand, NewPointsMoveWithTheKeyedClustersAroundThem)
+// Clusters pull a side of a cube out to twice the length, and another holds a corner. Nothing of the former points
+// remains.
+TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
 {
-    const struct {
-        const char *what;
-        void (*command)();
-        int frame; // at which the command runs
-    } cases[] = {{"subdivided", vn_subdivideSelection, 1},
-                 {"subdivided while it is long", vn_subdivideSelection, 11},
-                 {"rounded", vn_roundSelection, 1},
-                 {"bevelled", vn_bevelPerform, 1},
-                 {"clipped", vn_clipSelection, 1}};
-    for (const auto &[what, command, frame] : cases) {
-        SCOPED_TRACE(what);
+    for (void (*command)() : {vn_roundSelection, vn_bevelPerform}) {
         __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
-        const auto volumeAt = [&](int time) {
-            at(VN_frameToSec(time));
-            float volume, surface;
-            VN_meshComputesVolumeSurface(meshOf(cube), &volume, &surface);
-            return volume;
-        };
-        for (const float side : {-1.0f, 1.0f}) {
-            at(VN_frameToSec(1));
+        const auto hold = [=](int count) {
             for (int i = 0; i < 8; ++i)
-                meshOf(cube)->vertices[i].flags = meshOf(cube)->vertices[i].position.x * side > 0;
+                meshOf(cube)->vertices[i].flags = i < count;
             vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), 1));
-            VN_frameCurrent = 1;
-            ASSERT_EQ(vn_clusterAddKey(cube), 0);
-            for (int i = 0; i < 8; ++i)
-                if (meshOf(cube)->vertices[i].flags)
-                    meshOf(cube)->vertices[i].position.x += 10 * side;
-            VN_frameCurrent = 11;
-            ASSERT_EQ(vn_clusterAddKey(cube), 1);
-        }
-        ASSERT_NEAR(volumeAt(11), 3000, 0.1f);
+        };
+        hold(1);
+        hold(4);
+        VN_frameCurrent = 1;
+        ASSERT_EQ(vn_clusterAddKey(cube), 0);
+        const VN_Vector way = {0, 10, 0};
+        for (int i = 0; i < 4; ++i)
+            meshOf(cube)->vertices[i].position += way;
+        VN_frameCurrent = 11;
+        ASSERT_EQ(vn_clusterAddKey(cube), 1);
 
-        at(VN_frameToSec(frame));
-        if (command != vn_clipSelection)
-            person.dialogs = {{{command == vn_subdivideSelection ? int(subdivide::OK) : int(rounding::OK)}}};
+        at(VN_frameToSec(1));
+        vn_historyBeginCommand("Round");
+        person.dialogs = {{{rounding::OK}}};
         command();
-        ASSERT_TRUE(cube->klusters);
-        EXPECT_NEAR(volumeAt(11), 3 * volumeAt(1), 4);
+        vn_historyEndCommand();
+        const auto sizes = [=] {
+            std::multiset<int> all;
+            for (const kluster *cluster = cube->klusters; cluster; cluster = cluster->next)
+                all.insert(cluster->nbPoints);
+            return all;
+        };
+        EXPECT_EQ(sizes(), (std::multiset<int>{3, 12}));
+        const Points before = pointsOf(cube);
+        at(VN_frameToSec(11));
+        const Points after = pointsOf(cube);
+        int moved = 0;
+        for (size_t i = 0; i < before.size(); ++i)
+            if (length(after[i] - before[i]) > 1e-4f) {
+                ++moved;
+                EXPECT_LT(length(after[i] - before[i] - way), 1e-4f);
+            }
+        EXPECT_EQ(moved, 12);
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(sizes(), (std::multiset<int>{1, 4}));
         VN_klusterDisposeAll(cube);
     }
 }
 
-TEST_F(ModelCommand, AVertexOnAnEdgeMovesWithItsKeyedCluster)
+TEST_F(ModelCommand, ClustersOfNurbsStayAnimatedWhenTheDialogOfSubdivideIsClosed)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK}});
-    meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
-    vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), 1));
-    for (const int frame : {1, 11}) {
-        VN_frameCurrent = frame;
-        meshOf(cube)->vertices[0].position.y = float(frame);
-        vn_clusterAddKey(cube);
-    }
-    at(VN_frameToSec(1));
-    const VN_Edge edge = vn_meshEdge(meshOf(cube), std::abs(meshOf(cube)->polygons[0].nodes[0].edge));
-    ASSERT_TRUE(edge.vertex1 == 0 || edge.vertex2 == 0);
-    EXPECT_EQ(vn_modelSplitEdge(VN_findGlData(list, cube, VN_GRAF_MODEL),
-                                std::abs(meshOf(cube)->polygons[0].nodes[0].edge), nullptr, true),
-              1);
-    for (const int frame : {1, 11}) {
-        at(VN_frameToSec(frame));
-        const VN_Vertex *vertices = meshOf(cube)->vertices;
-        const VN_Vector middle = 0.5f * (vertices[edge.vertex1].position + vertices[edge.vertex2].position);
-        EXPECT_NEAR(vertices[0].position.y, frame, 1e-4f);
-        EXPECT_LT(length(vertices[8].position - middle), 1e-4f);
-    }
-    VN_klusterDisposeAll(cube);
-}
-
-TEST_F(ModelCommand, KnotsKeepTheMotionOfClusters)
-{
-    using enum dialogs::subdivide_nurbs_curve::Item;
-    for (const bool inserts : {false, true}) {
-        __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}, {5, 0, 0}});
-        VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
-        int16_t on = 1;
-        for (const int point : {2, 3}) { // a cluster for each
-            int16_t off = 0;
-            VN_ctrlVertexGetSetTagged(curve, 5 - point, 0, &off);
-            VN_ctrlVertexGetSetTagged(curve, point, 0, &on);
-            vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), 1));
-            VN_frameCurrent = 1;
-            ASSERT_EQ(vn_clusterAddKey(curve), 0);
-            VN_nurbsCrvMovePoint(static_cast<__VN_NurbsCrv *>(curve->data[0]), point, float(point), 7, 0);
-            VN_frameCurrent = 11;
-            ASSERT_EQ(vn_clusterAddKey(curve), 1);
-        }
-        const auto pointAt = [&](double factor) {
-            auto *nurbs = static_cast<__VN_NurbsCrv *>(curve->definition);
-            return VN_nurbsCrvValue(nurbs, nurbs->dir.start + factor * (nurbs->dir.end - nurbs->dir.start),
-                                    0);
-        };
-        at(VN_frameToSec(11));
-        const VN_Dvector former = pointAt(0.4);
-        ASSERT_GT(former.y, 3);
-
-        at(VN_frameToSec(1));
-        person.dialogs = {inserts ? std::deque<User::Action>{{APPLY}, {OK}} : std::deque<User::Action>{{OK}}};
-        vn_subdivideSelection();
-        EXPECT_EQ(static_cast<__VN_NurbsCrv *>(curve->definition)->dir.noPoints, inserts ? 7 : 6);
-        EXPECT_NEAR(pointAt(0.4).y, 0, 1e-5);
-        at(VN_frameToSec(11));
-        EXPECT_NEAR(pointAt(0.4).y, former.y, 1e-4);
-        VN_klusterDisposeAll(curve);
-    }
-}
-
-TEST_F(ModelCommand, NewRowsOfPatchesMoveWithKeyedClusters)
-{
-    using enum dialogs::grid::Item;
-    __VN_Model *grid = made(VN_dialogGetRectGrid, {{PATCH}, {U_TYPES}, {V_TYPES}, {OK}});
-    ASSERT_TRUE(grid && grid->type == VN_MODELTYPE_PATCH);
-    auto *patch = static_cast<VN_Patch *>(grid->data[0]);
-    const auto raise = [&](float height) {
-        vn_PointRun points;
-        vn_pointRun(patch, grid->type, 0, &points);
-        for (int i = 0; i < points.count; ++i) {
-            const VN_Vector at = vn_readPosition(points, i);
-            vn_setTagged(points, i, true);
-            vn_writePosition(points, i, {at.x, height, at.z});
-        }
-    };
-    raise(0);
-    vn_klusterSetFromTagged(grid, VN_klusterAddToList(grid, vn_klusterNewName(grid), 1));
+    __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}, {5, 0, 0}});
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    int16_t on = 1;
+    VN_ctrlVertexGetSetTagged(curve, 2, 0, &on);
+    vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), 1));
     VN_frameCurrent = 1;
-    ASSERT_EQ(vn_clusterAddKey(grid), 0);
-    raise(5);
+    ASSERT_EQ(vn_clusterAddKey(curve), 0);
+    VN_nurbsCrvMovePoint(static_cast<__VN_NurbsCrv *>(curve->data[0]), 2, 2, 7, 0);
     VN_frameCurrent = 11;
-    ASSERT_EQ(vn_clusterAddKey(grid), 1);
+    ASSERT_EQ(vn_clusterAddKey(curve), 1);
 
-    const int before = vn_nbControlPoints(patch, grid->type);
-    vn_changeDefinitions(
-        VN_findGlData(list, grid, VN_GRAF_MODEL),
-        [](void *geometry) { VN_patchAddRow(static_cast<VN_Patch *>(geometry), 3, 0, VN_gblIndex); }, true);
-    EXPECT_GT(vn_nbControlPoints(patch, grid->type), before);
-    for (const float frame : {1.0f, 11.0f}) {
-        at(VN_frameToSec(frame));
-        for (const VN_Vector &point : pointsOf(grid))
-            ASSERT_NEAR(point.y, frame > 1 ? 5 : 0, 1e-4f);
-    }
-    VN_klusterDisposeAll(grid);
+    at(VN_frameToSec(1));
+    person.dialogs = {{{subdivide_nurbs_curve::OK}}};
+    vn_subdivideSelection();
+    EXPECT_NEAR(pointsOf(curve)[2].y, 0, 1e-4f);
+    at(VN_frameToSec(11));
+    EXPECT_NEAR(pointsOf(curve)[2].y, 7, 1e-4f);
+    VN_klusterDisposeAll(curve);
 }
 
 TEST_F(ModelCommand, SelectingPolygonsByTagsCanBeUndone)
