@@ -125,8 +125,8 @@ void Editor::apply()
 {
     VN_Vector place = this->place();
     const VN_Vector wanted = typed();
-    for (int axis = 0; axis < 3;
-         ++axis) // what the user hasn't changed isn't rounded to the digits of the dialog
+    // What the user hasn't changed isn't rounded to the digits of the dialog.
+    for (int axis = 0; axis < 3; ++axis)
         if ((&wanted.x)[axis] != (&shown.x)[axis])
             (&place.x)[axis] = (&wanted.x)[axis];
     if (inWorld) {
