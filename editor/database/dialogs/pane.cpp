@@ -456,11 +456,16 @@ static bool contains(const string &text, const string &piece)
     return strcasestr(text.c_str(), piece.c_str());
 }
 
-// Opens the row whose name equals the text; in a scene, the prefix may be left out if only one name fits. Otherwise
-// selects a similar row for the user to see.
+static int versionOf(const VN_DbListNode *node)
+{
+    return node->vers ? atoi(node->vers) : 0;
+}
+
+// Opens the row whose name equals the text, or the latest version if the text names none. In a scene, the prefix may be
+// left out if only one name fits. Otherwise selects a similar row for the user to see.
 VN_DbStep VN_DbPane::find(const string &text)
 {
-    int similar = -1;
+    int similar = -1, latest = -1;
     std::vector<int> withoutPrefix;
     for (int i = 0; i < rows->count; ++i) {
         const int index = int(rows->entries[i].value);
@@ -476,11 +481,16 @@ VN_DbStep VN_DbPane::find(const string &text)
             if (mode == VN_DBMODE_INFORMATION && text == textOf(node->name))
                 withoutPrefix.push_back(index);
         }
-        if (text == whole || text == name)
+        if (text == whole)
             return open(index);
+        if (text == name && (latest < 0 || versionOf(list()->elems[index]->listNode) >
+                                               versionOf(list()->elems[latest]->listNode)))
+            latest = index;
         if (similar < 0 && contains(whole, text))
             similar = i;
     }
+    if (latest >= 0)
+        return open(latest);
     if (withoutPrefix.size() == 1)
         return open(withoutPrefix[0]);
     if (similar < 0) {

@@ -120,6 +120,22 @@ TEST_F(GetCommands, LeaveTheSceneAsItWas)
     VN_edCameraRemoveShader(dict);
 }
 
+// Rows begin with the oldest version.
+TEST_F(GetCommands, LoadTheLatestVersionOfATypedName)
+{
+    using enum dialogs::database_browser::Item;
+    for (const char *model : {"second", "third"}) {
+        clearScene();
+        show(model);
+        nameScene("town");
+        ASSERT_EQ(1, save(db));
+    }
+    for (const auto &[name, loaded] : {std::pair("town", "third1 "), {"town.2-0", "second1 "}}) {
+        clearScene();
+        EXPECT_EQ(loaded, get(chapter(VN_CHAP_SCENES), {DialogUser::typed(NAME, name), {OK}}));
+    }
+}
+
 // From a folder that is no database, a model can be loaded alone. A scene can't, as it needs its elements.
 TEST_F(GetCommands, LoadFilesOfOtherPlaces)
 {
