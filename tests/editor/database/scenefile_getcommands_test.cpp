@@ -130,9 +130,18 @@ TEST_F(GetCommands, LoadTheLatestVersionOfATypedName)
         nameScene("town");
         ASSERT_EQ(1, save(db));
     }
-    for (const auto &[name, loaded] : {std::pair("town", "third1 "), {"town.2-0", "second1 "}}) {
+    const struct {
+        const char *guards, *name;
+        int clicks;
+        const char *loaded;
+    } cases[] = {{"the whole name", "town", 1, "third1 "},
+                 {"a version", "town.2-0", 1, "second1 "},
+                 {"the first click selects a similar name", "tow", 2, "third1 "}};
+    for (const auto &[guards, name, clicks, loaded] : cases) {
         clearScene();
-        EXPECT_EQ(loaded, get(chapter(VN_CHAP_SCENES), {DialogUser::typed(NAME, name), {OK}}));
+        std::deque<DialogUser::Action> actions = {DialogUser::typed(NAME, name)};
+        actions.resize(size_t(1 + clicks), {OK});
+        EXPECT_EQ(loaded, get(chapter(VN_CHAP_SCENES), actions)) << guards;
     }
 }
 
