@@ -120,6 +120,15 @@ TEST_F(GetCommands, LeaveTheSceneAsItWas)
     VN_edCameraRemoveShader(dict);
 }
 
+// The field for names is grey until a chapter is open.
+TEST_F(GetCommands, TakeWhatIsTypedOnceAChapterIsOpen)
+{
+    using enum dialogs::database_browser::Item;
+    const int models = VN_dbInfoGetChapterIndex(db, "MODELS") + 1;
+    clearScene();
+    EXPECT_EQ("car1 ", get(-1, {{ROWS, models}, {ROWS, models}, {OK, -1, "town-car1", -1}}));
+}
+
 // Rows begin with the oldest version.
 TEST_F(GetCommands, LoadTheLatestVersionOfATypedName)
 {
