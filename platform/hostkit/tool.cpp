@@ -66,6 +66,13 @@ std::vector<std::string> DK_Tool::inputNames() const
     return {};
 }
 
+bool DK_Tool::hasWholeRange() const
+{
+    return false;
+}
+
+void DK_Tool::followContent(bool) {}
+
 std::vector<std::string> DK_Tool::picturesInUse() const
 {
     return {};
