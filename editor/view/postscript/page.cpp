@@ -218,7 +218,7 @@ static __VN_Grafport *chosenView()
     __VN_Grafport *view = nullptr;
     VN_windowGetHilite(&view);
     if (!view)
-        VN_systemNotice("hilite a window please", "A click on a view's letter does it.", "");
+        VN_systemNotice("hilite a window please", "", "");
     return view;
 }
 
@@ -244,8 +244,8 @@ void VN_packageDump()
     if (!view)
         return;
     if (view->camera->mode != VN_CAMERA_ORTHOGRAPHIC)
-        return VN_systemNotice("Works only with orthogonal view.", "A click on a view's letter chooses it.",
-                               "");
+        return VN_systemNotice("Works only with orthogonal view.",
+                               "Click the letter in the title of one, like FRONT.", "");
     bool hasFaces = false;
     eachFace(view, [&](__VN_Model *) { hasFaces = true; });
     if (!hasFaces)
