@@ -19,8 +19,6 @@
 #include "platform/hostkit/tool.h"
 
 static const std::string inputKey = "input ";
-static const std::string wholeRange =
-    "frames of the scene\n"; // the last line if the user has chosen no others
 
 // A render rounds the part of the frame that the user has chosen to its own pixels, which are large in a small picture.
 static void restorePart(DK_Tool &tool)
@@ -47,8 +45,6 @@ void saveProject(DK_Tool &tool, const Job::Pairs &inputs, const std::string &pat
         for (const auto &[texture, picture] : inputs)
             fprintf(target.file(), "%s%s=%s\n", inputKey.c_str(), texture.c_str(), picture.c_str());
         tool.write(target.file());
-        if (tool.hasWholeRange())
-            fputs(wholeRange.c_str(), target.file());
     }
     if (!target.keep())
         throw Failure("The project " + path + " can't be written: " + strerror(errno) + ".");
@@ -183,7 +179,7 @@ Project loadProject(DK_Tool &tool, const std::string &path)
     const std::unique_ptr<FILE, int (*)(FILE *)> settings(fmemopen(&text[start], end - start, "r"), fclose);
     tool.read(settings.get());
     if (isNewer)
-        tool.followContent(text.ends_with("\n" + wholeRange));
+        tool.followContent();
 
     Project chosen;
     std::istringstream lines(text);

@@ -4,9 +4,7 @@
 #include <cmath>
 #include <tuple>
 
-#include "platform/irix/plain_floats.h"
 #include "plugin/lumacast.h"
-#include "sceneapi/settings.h"
 
 static int toFrame(double value)
 {
@@ -54,33 +52,6 @@ float Lumacast::sceneShutter(int frame, float frames) const
 std::pair<int, int> Lumacast::stretchedRange() const
 {
     return {toFrame(shownFrame(_fullStart)), toFrame(shownFrame(_fullEnd + 1.0)) - 1};
-}
-
-std::pair<int, int> Lumacast::sceneRange() const
-{
-    int start = _frameStart, end = _frameEnd;
-    if (QLN_sceneGetPlayCtrlStartFrame(&_scene, &start) != 0 ||
-        QLN_sceneGetPlayCtrlEndFrame(&_scene, &end) != 0 || !isStretched())
-        return {start, end};
-    return {toFrame(shownFrame(start)), toFrame(shownFrame(end + 1.0)) - 1};
-}
-
-bool Lumacast::hasWholeRange() const
-{
-    return _sceneLoaded && sceneRange() == std::pair(_frameStart, _frameEnd);
-}
-
-void Lumacast::followContent(bool wholeRange)
-{
-    const irix::PlainFloats plain;
-    if (!_sceneLoaded)
-        return;
-    QLN_sceneGetRenCtrlXRes(&_scene, &_vantXres);
-    QLN_sceneGetRenCtrlYRes(&_scene, &_vantYres);
-    if (_cameraType == 1)
-        setVantCamera();
-    if (wholeRange)
-        std::tie(_frameStart, _frameEnd) = sceneRange();
 }
 
 void Lumacast::StretchAnimation()

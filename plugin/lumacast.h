@@ -40,8 +40,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     int open() override;
     std::vector<std::string> inputNames() const override { return _textures.names(); }
     std::vector<std::string> picturesInUse() const override { return _textures.picturesInUse(); }
-    bool hasWholeRange() const override;
-    void followContent(bool wholeRange) override;
+    void followContent() override;
     std::string chosen() override;
 
     int IsPackageable() const { return 0; }
@@ -116,7 +115,6 @@ class Lumacast : public DK_Tool, public LumacastSettings
 
     bool isStretched() const;
     std::pair<int, int> stretchedRange() const; // of the whole scene
-    std::pair<int, int> sceneRange() const;     // of the loaded scene, stretched if the settings say so
 
     bool holdsFrame(const DK_IRect2 &part) const;
     int renderFrame(int frame, DK_Image &image);

@@ -66,12 +66,7 @@ std::vector<std::string> DK_Tool::inputNames() const
     return {};
 }
 
-bool DK_Tool::hasWholeRange() const
-{
-    return false;
-}
-
-void DK_Tool::followContent(bool) {}
+void DK_Tool::followContent() {}
 
 std::vector<std::string> DK_Tool::picturesInUse() const
 {

@@ -212,32 +212,23 @@ TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
     }
 }
 
-TEST_F(Session, ProjectsTakeLengthAndSizeOfANewerVersion)
+TEST_F(Session, ProjectsTakeTheSizeOfANewerVersion)
 {
     fs::copy("db", "saved", fs::copy_options::recursive);
-    EXPECT_EQ(lumahost("--frames none --save own saved sample").status, 0);
-    EXPECT_EQ(lumahost("--frames none --set _frameEnd=2 --size 32x18 --save chosen saved sample").status, 0);
+    EXPECT_EQ(lumahost("--frames none --set _frameEnd=1 --save own saved sample").status, 0);
+    EXPECT_EQ(lumahost("--frames none --set _frameEnd=1 --size 32x18 --save chosen saved sample").status, 0);
 
-    const auto replace = [](const std::string &file, const std::string &former, const std::string &now) {
-        std::string text = content(file);
-        ASSERT_NE(text.find(former), std::string::npos) << file;
-        std::ofstream(file, std::ios::binary) << text.replace(text.find(former), former.size(), now);
-    };
-    replace("saved/SCENES/sample.1-0.dsc", "FRAME 1 48 1 1 ", "FRAME 4 5 1 1 ");
-    replace("saved/SETUP_VANT/sample.1-0.sts", "RESOLUTION 960 540 ", "RESOLUTION 24 12 ");
+    const std::string setup = "saved/SETUP_VANT/sample.1-0.sts", former = "RESOLUTION 960 540 ";
+    std::string text = content(setup);
+    ASSERT_NE(text.find(former), std::string::npos);
+    std::ofstream(setup, std::ios::binary)
+        << text.replace(text.find(former), former.size(), "RESOLUTION 24 12 ");
     fs::rename("saved/SCENES/sample.1-0.dsc", "saved/SCENES/sample.2-0.dsc");
 
-    const struct {
-        const char *project, *first, *last;
-        int width;
-    } cases[] = {{"own", "0004", "0005", 24}, {"chosen", "0001", "0002", 32}};
-    for (const auto &[project, first, last, width] : cases) {
+    for (const auto &[project, width] : {std::pair("own", 24), {"chosen", 32}}) {
         const std::string name = std::string("newer_") + project;
-        const Outcome run = lumahost(std::string("--project ") + project + " --output " + name);
-        EXPECT_NE(run.output.find(name + "." + first + ".png to " + name + "." + last + ".png"),
-                  std::string::npos)
-            << run.output;
-        const std::string picture = content(name + "." + first + ".png");
+        EXPECT_EQ(lumahost(std::string("--project ") + project + " --output " + name).status, 0);
+        const std::string picture = content(name + ".0001.png");
         ASSERT_GT(picture.size(), 24u) << project;
         EXPECT_EQ(uint8_t(picture[19]), width) << project; // the header's last byte of the width
     }

@@ -499,8 +499,8 @@ TEST_F(SessionTest, EachInputGetsThePictureThatIsChosenForIt)
     EXPECT_TRUE(tool->isConnected(0) && tool->isConnected(1));
 
     act({click("saveProject"), enter("projectFile*Text", path), click("projectFile*OK")});
-    EXPECT_EQ(contentOf(path), "Lumacast\ninput ball=" + tiles + "\ninput tiles=" + ball + "\n" +
-                                   written(*tool) + "frames of the scene\n");
+    EXPECT_EQ(contentOf(path),
+              "Lumacast\ninput ball=" + tiles + "\ninput tiles=" + ball + "\n" + written(*tool));
 }
 
 TEST_F(SessionTest, WhatAnInputLosesOfItsPictureIsToldInTheWindow)
