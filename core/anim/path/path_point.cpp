@@ -48,7 +48,7 @@ __VN_NurbsCrv *vn_pathNurbs(const __VN_Model *path)
 // deformers bend it.
 static void toAxesOfPath(const __VN_Model *path, const void *followed, VN_Vector *point)
 {
-    if (followed == ownCurve(path) || VN_matrixEqual(path->latdep->gmat, path->gmat))
+    if (followed != path->definition || VN_matrixEqual(path->latdep->gmat, path->gmat))
         return;
     float intoPath[4][4];
     vn_intoPlacement(path->gmat, intoPath);
