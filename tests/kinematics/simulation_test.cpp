@@ -6,6 +6,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/geometry/mesh.h"
+#include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/model/parenting.h"
@@ -1382,14 +1383,43 @@ TEST_F(Simulation, WindFansForcesAndNailsActOnBodies)
 // Such a chain is the joint's second child, as the bodies of joints are.
 TEST_F(Simulation, AChainThatHangsFromAJointSwingsToo)
 {
-    __VN_Model *arm = chain({}, 2, 5, 0, 1), *hand = chain({5, 0, 0}, 2, 3, 1, 1), *end = hand;
-    VN_modelCreateParent(VN_findGlData(list, arm->son->son, VN_GRAF_MODEL),
-                         VN_findGlData(list, hand, VN_GRAF_MODEL), 0);
+    __VN_Model *arm = chain({}, 2, 5, 0, 1), *hand = chain({5, 0, 0}, 2, 3, 1, 1), *end = hand,
+               *cuff = cube("cuff", {1, 1, 1}, {6, 0, 0});
+    for (__VN_Model *part : {hand, cuff})
+        VN_modelCreateParent(VN_findGlData(list, arm->son->son, VN_GRAF_MODEL),
+                             VN_findGlData(list, part, VN_GRAF_MODEL), 0);
+    ASSERT_EQ(1, vn_dynaConfigurationCheck(cuff));
     while (end->son)
         end = end->son;
     simulate(60);
     at(60);
     EXPECT_TRUE(near({0, -11, 0}, end->gtrs, 0.2f));
+    EXPECT_TRUE(near({0, -6, 0}, cuff->gtrs, 0.2f)) << "a part of the forearm, not a body that falls";
+}
+
+// A hand holds the ball until the ball is thrown, and hair stays on its head.
+TEST_F(Simulation, ConstraintsHoldWhatASimulationDoesntMove)
+{
+    __VN_Model *hand = cube("hand", {1, 1, 1}, {}), *thrown = ball("ball", 1, {}),
+               *hair = chain({}, 2, 5, 0, 1);
+    moveFromFrame5(hand, VN_FCV_MODEL_TRANSLATION_X, 0, 0.2f);
+    for (__VN_Model *held : {thrown, hair}) {
+        VN_itemSetConstraint(held, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+        vn_dynaTransitionKey(held, 5);
+    }
+    for (const int frame : {-3, 10}) {
+        at(frame);
+        EXPECT_TRUE(near(hand->gtrs, thrown->gtrs)) << frame << ", before the run";
+        EXPECT_TRUE(near(hand->gtrs, hair->gtrs)) << frame << ", before the run";
+    }
+
+    simulate(30);
+    for (const int frame : {-3, 10}) {
+        const float time = float(std::max(frame, 0)) / 30;
+        at(frame);
+        EXPECT_NEAR(-gravity * time * time / 2, thrown->gtrs.y, 0.5f) << frame;
+        EXPECT_TRUE(near(hand->gtrs, hair->gtrs)) << frame;
+    }
 }
 
 // The nails are as the menu makes them. Straight chains can't follow them in every direction.
@@ -1403,7 +1433,8 @@ TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
         __VN_Model *nail = nullptr, *joint = nullptr;
     } cases[] = {{"at the root", 0, {0, 0, 0}, 0},        {"at the second joint", 1, {5, 0, 0}, 0},
                  {"at the last joint", 2, {10, 0, 0}, 0}, {"out of reach", 1, {80, 0, 0}, 0},
-                 {"below the root", 1, {0, -5, 0}, -5},   {"moving", 2, {10, 0, 0}, 0}};
+                 {"below the root", 1, {0, -5, 0}, -5},   {"beyond two bones", 2, {15, 0, 0}, 0},
+                 {"moving", 2, {10, 0, 0}, 0}};
     for (auto &each : cases) {
         __VN_Model *root = chain({0, 0, 20.0f * float(&each - cases)}, 3, 5, 0, 1);
         each.joint = root->son;
@@ -1424,6 +1455,11 @@ TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
             end = end->son;
         EXPECT_NEAR(each.height, each.joint->gtrs.y, 0.05f) << each.where;
         EXPECT_NEAR(each.height - 5 * float(3 - each.number), end->gtrs.y, 0.1f) << each.where;
+    }
+    const __VN_Model *elbow = std::end(cases)[-2].joint->father;
+    for (const int frame : {58, 59}) {
+        at(frame);
+        EXPECT_NEAR(0, elbow->gtrs.y, 0.05f) << "no trembling";
     }
     at(10);
     EXPECT_TRUE(near(moving.nail->gtrs, moving.joint->gtrs, 0.05f)) << "not a frame behind the nail";

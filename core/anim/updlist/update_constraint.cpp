@@ -43,6 +43,18 @@ static bool isDynamic(const __VN_Model *model)
     return vn_isSimulated(model) || model->role == VN_ALGO_DYN_EFFECTOR;
 }
 
+// Simulated models have keys for their motion. Constraints do to them what a simulation doesn't: they scale them, move
+// what is attached, and turn the roots of chains.
+static bool isLeftToSimulation(const __VN_Model *model, int relation)
+{
+    const __VN_DynaChnVars *chain = vn_isSimulated(model) ? model->chnVars : nullptr;
+    if (!chain)
+        return isDynamic(model);
+    if (relation == VN_REL_POSITION_CONSTRAINT || relation == VN_REL_POSITION_LIMIT)
+        return !chain->posLock;
+    return relation != VN_REL_SCALING_CONSTRAINT && model->type != VN_MODELTYPE_NULL;
+}
+
 // Such models are moved by their goals.
 static bool isJointOrEffector(const __VN_Model *model)
 {
@@ -348,7 +360,7 @@ static void limitPosition(const VN_UpdNode *node, __VN_Model *model, float time,
 void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
-    if (!model || isDynamic(model))
+    if (!model || isLeftToSimulation(model, node->relation))
         return;
     const Items items = gather(node, model, time);
     if (items.count == 0)

@@ -12,6 +12,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/kinematics/dynamics.h"
+#include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/gprops.h"
@@ -79,7 +80,7 @@ void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
     if (!algorithm)
         return;
 
-    auto isOnAt = [=](float t) { return VN_fcurveIntegerValue(algorithm, t, 1, 1) == 1; };
+    auto isOnAt = [=](float t) { return vn_dynaIsSimulatedAt(root, algorithm, t); };
     const bool on = isOnAt(time);
     if (model == root && vn_isSimulated(model))
         VN_dynaAlgoTypeSet(model, on);

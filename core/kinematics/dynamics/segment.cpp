@@ -14,6 +14,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamic_constraint.h"
@@ -31,6 +32,13 @@ fcurve *vn_dynaTransitionCurve(__VN_Model *chain)
 {
     __VN_Elem *elem = VN_edGetElemFromModel(chain, nullptr);
     return elem ? VN_edFindFcv(elem, VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM) : nullptr;
+}
+
+int vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float time)
+{
+    const __VN_DynaChnVars *vars = chain->chnVars;
+    const bool hasRun = !vars || vars->simExist || (VN_glbAnim.simulating && !vars->freeze);
+    return hasRun && VN_fcurveIntegerValue(transitions, time, 1, 1) == 1;
 }
 
 int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last)
@@ -148,8 +156,8 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
         return VN_TRANSITION_REFUSED;
     }
 
+    int dynamic = 0;
     if (fcurve *curve = vn_dynaTransitionCurve(chain)) {
-        int dynamic = 0;
         for (int near = frame - 2; near <= frame + 2; ++near)
             dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), 1, 1);
         if (dynamic != 0 && dynamic != 5) {
@@ -160,7 +168,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
         VN_edElementSetDynamics(chain, vn_dynamicsHolder(chain));
     }
 
-    const bool starts = chain->role != VN_ALGO_DYN_CHAIN && chain->role != VN_ALGO_DYN_MODEL;
+    const bool starts = dynamic == 0;
     if (fcurve *curve = starts ? nullptr : vn_dynaTransitionCurve(chain))
         removeEnd(curve, VN_frameToSec(frame));
     keyAlgorithm(chain, starts ? frame - 1 : frame, !starts);
