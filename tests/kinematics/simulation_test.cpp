@@ -1431,9 +1431,12 @@ TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
         VN_Vector place;
         float height; // of the joint in the end
         __VN_Model *nail = nullptr, *joint = nullptr;
-    } cases[] = {{"at the root", 0, {0, 0, 0}, 0},        {"at the second joint", 1, {5, 0, 0}, 0},
-                 {"at the last joint", 2, {10, 0, 0}, 0}, {"out of reach", 1, {80, 0, 0}, 0},
-                 {"below the root", 1, {0, -5, 0}, -5},   {"beyond two bones", 2, {15, 0, 0}, 0},
+    } cases[] = {{"at the root", 0, {0, 0, 0}, 0},
+                 {"at the second joint", 1, {5, 0, 0}, 0},
+                 {"at the last joint", 2, {10, 0, 0}, 0},
+                 {"out of reach", 1, {80, 0, 0}, 0},
+                 {"below the root", 1, {0, -5, 0}, -5},
+                 {"beyond two bones", 2, {15, 0, 0}, 0},
                  {"moving", 2, {10, 0, 0}, 0}};
     for (auto &each : cases) {
         __VN_Model *root = chain({0, 0, 20.0f * float(&each - cases)}, 3, 5, 0, 1);
