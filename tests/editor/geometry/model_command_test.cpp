@@ -32,6 +32,7 @@
 #include <utility>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve_types.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
@@ -1028,6 +1029,46 @@ TEST_F(ModelCommand, TheImageOfALimbBends)
     bend(limb, -0.5f);
     bend(image, -0.5f);
     expectMirrored(mirrored, skin);
+}
+
+// Keys of a hand are places in the world.
+TEST_F(ModelCommand, TheImageOfAnArmReachesForMirroredPlaces)
+{
+    const VN_DuplicSettings former = std::exchange(VN_glbDuplic, {});
+    VN_glbDuplic.transfoAnim = 1;
+    __VN_Model *arm = VN_chainCreate({2, 0, 0}, {0, 0.3f, 0}), *hand = arm;
+    models.push_back(arm);
+    for (int i = 0; i < 2; ++i)
+        hand = VN_chainAddJoint(hand, 0, 0, {0, 0, 0.3f}, 2, VN_IKCNS_NONE);
+    ASSERT_TRUE(hand);
+    animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 3}});
+    animate(hand, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {1, -2}});
+    at(0);
+
+    const char *const planes[] = {"0", "1"}; // perpendicular to X, and between the axes
+    for (const char *second : planes) {
+        VN_clearSelection(nullptr);
+        VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+        using enum symmetry_plane::Item;
+        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{EQUATION},
+                                                                        User::typed(FIRST_NUMBER, "1"),
+                                                                        User::typed(SECOND_NUMBER, second),
+                                                                        User::typed(THIRD_NUMBER, "0"),
+                                                                        User::typed(LAST_NUMBER, "0"),
+                                                                        {OK}});
+        ASSERT_TRUE(image);
+        const VN_Vector normal = {1, float(atof(second)), 0};
+        for (const float time : {0.0f, 0.5f, 1.0f}) {
+            at(time);
+            const __VN_Model *part = image;
+            for (const __VN_Model *of = arm; of; of = of->son, part = part->son)
+                EXPECT_LT(length(of->gtrs - normal * (2 * dot(of->gtrs, normal) / dot(normal, normal)) -
+                                 part->gtrs),
+                          1e-3f)
+                    << second << ", " << time << ", " << of->name;
+        }
+    }
+    VN_glbDuplic = former;
 }
 
 // Larger cuts would leave crossing polygons, and cuts of 0 coinciding corners.
