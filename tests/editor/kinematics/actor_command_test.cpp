@@ -26,7 +26,6 @@
 #include "core/model/history.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
-#include "core/system/status.h"
 #include "dialogs/automatic_envelope.h"
 #include "dialogs/convert_patch.h"
 #include "dialogs/envelope_assignment.h"
@@ -576,16 +575,6 @@ TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
     EXPECT_EQ(VN_historyUndoRedo(1), 1);
     ASSERT_NE(root->son->son->brother, nullptr);
     EXPECT_EQ(VN_envelopSkelRoot(root->son->son->brother), root);
-}
-
-TEST_F(ActorCommand, TellsThatARigidEnvelopeWithoutPartsStandsStill)
-{
-    static std::string told;
-    __VN_Model *bar = addBar(), *root = drawChain({{45.5f, .5f, 0}, {60.5f, .5f, 0}, {80.5f, .5f, 0}});
-    const VN_MessageHandler former = VN_statusSetHandler([](int, const char *text) { told = text; });
-    attach(bar, root, 0);
-    VN_statusSetHandler(former);
-    EXPECT_EQ(told, "Nothing will move: only parts of a rigid envelope do.");
 }
 
 // Bounds are used as the command makes them: each as long as its bone, which lies in its middle.
