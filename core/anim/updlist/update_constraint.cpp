@@ -417,7 +417,7 @@ static bool areCarriedAlong(__VN_Model *a, __VN_Model *b)
     return isMember(a) && isMember(b);
 }
 
-void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
+void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
 {
     auto *follower = static_cast<__VN_Model *>(node->object);
     __VN_Model *leader = node->nbInputs > 0 ? modelOf(node->inputs[0]) : nullptr;
@@ -432,8 +432,14 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
     const vn_OwnSubtreeOnly each;
     if (leader == node->object) // its curves have set its values, but its matrices are of the former time
         VN_modelUpdateSonState(leader->father, leader, 1);
-    for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel;
-         c <= (channel < 0 ? VN_CNSMODE_TRANSLATION : channel); ++c) {
+    int last = channel < 0 ? VN_CNSMODE_TRANSLATION : channel;
+    if (channel < 0 && vn_modelIsEffector(follower)) { // a hand can only be turned once its arm has its pose
+        VN_Vector place;
+        vn_symmetryVector(follower, leader, last--, data, 0, &place);
+        VN_invKinSetGoal(follower, place);
+        vn_solveGoal(follower, time);
+    }
+    for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel; c <= last; ++c) {
         VN_Vector value;
         vn_symmetryVector(follower, leader, c, data, 0, &value);
         if (c == VN_CNSMODE_SCALING)

@@ -54,14 +54,18 @@ static bool hasEffectorRole(const __VN_Model *model)
     return model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR;
 }
 
-void vn_animIkGoalUpdate(VN_UpdNode *node, float time)
+void vn_solveGoal(__VN_Model *model, float time)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
     if (!model || !model->invKin || model->invKin->goalState != VN_IKGOAL_SET)
         return;
 
     VN_modelSolveInvKin(model, model->invKin->goal, time);
     model->invKin->goalState = VN_IKGOAL_SOLVED;
+}
+
+void vn_animIkGoalUpdate(VN_UpdNode *node, float time)
+{
+    vn_solveGoal(static_cast<__VN_Model *>(node->object), time);
 }
 
 // For an effector, the root's curve switches the whole chain. A chain that was simulated in the frame before continues

@@ -1563,6 +1563,28 @@ TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
     EXPECT_TRUE(near({0.3f, -0.4f, -0.5f}, key));
 }
 
+// A hand turns with its arm, so it can only be turned after the arm.
+TEST_F(Constraints, HandsMirrorEachOtherWhateverWasShownBefore)
+{
+    __VN_Model *hands[2];
+    for (const int side : {0, 1}) {
+        const float way = side ? 1.0f : -1.0f;
+        __VN_Model *root = VN_chainCreate({way, 0, 0}, {0, 0, side ? 0 : float(M_PI)});
+        hands[side] = VN_chainAddJoint(VN_chainAddJoint(root, 0, 0, {0, 0, way / 2}, 4, VN_IKCNS_NONE), 0, 0,
+                                       {0, 0, -way}, 4, VN_IKCNS_NONE);
+    }
+    vn_symmetrySetPair(hands[0], hands[1]);
+    animate(hands[1], VN_FCV_MODEL_TRANSLATION_Y, 6);
+    std::vector<VN_Vector> shown;
+    for (const float before : {0.0f, 1.0f}) {
+        at(before);
+        at(0.5f);
+        shown.push_back(axis(hands[0], 0));
+        EXPECT_TRUE(near({-hands[1]->gtrs.x, hands[1]->gtrs.y, 0}, hands[0]->gtrs)) << before;
+    }
+    EXPECT_TRUE(near(shown[0], shown[1]));
+}
+
 // A constraint must read positions that are already up to date. So a frame must look the same, whatever frame was shown
 // before.
 TEST_F(Constraints, AreNeverLate)
