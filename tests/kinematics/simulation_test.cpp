@@ -1422,6 +1422,23 @@ TEST_F(Simulation, ConstraintsHoldWhatASimulationDoesntMove)
     }
 }
 
+// The ball is older than the nail, and makes the evaluation begin with the chain.
+TEST_F(Simulation, ANailHoldsAChainThatIsntSimulatedInTheSameFrame)
+{
+    const __VN_Model *root = chain({}, 3, 5, 0, 1);
+    __VN_Model *wrist = root->son->son->son, *ball = cube("ball", {1, 1, 1}, {}),
+               *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
+    nail->trans = {6, 4, 0};
+    ASSERT_EQ(1, vn_dynaConstraintLink(wrist, VN_DYNCONS_NAIL, nail, 0));
+    moveFromFrame5(nail, VN_FCV_MODEL_TRANSLATION_Y, 4, -0.5f);
+    VN_itemSetConstraint(ball, VN_GRAF_MODEL, wrist->son, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    for (const int frame : {0, 10, 3}) {
+        at(frame);
+        EXPECT_TRUE(near({6, 4 - 0.5f * float(frame), 0}, wrist->gtrs, 0.01f)) << frame;
+        EXPECT_TRUE(near(wrist->son->gtrs, ball->gtrs)) << frame;
+    }
+}
+
 // The nails are as the menu makes them. Straight chains can't follow them in every direction.
 TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
 {

@@ -245,9 +245,18 @@ class Sort
         if (!target)
             return true;
 
-        // Bodies may be obstacles for each other, so they are simulated together after everything else is placed.
-        if (vn_relGetDynConsType(rel->id) >= 0)
+        // Bodies may be obstacles for each other, so they are simulated together after everything else is placed. A nail
+        // also holds chains that aren't simulated, so it comes first if it doesn't depend on its chain.
+        if (vn_relGetDynConsType(rel->id) >= 0) {
+            const bool mayWait = rel->id == VN_REL_NAIL_CONSTRAINT && !walkOnly && forward && rel->active &&
+                                 mayComeFirst(target, VN_RELGR_TRANSFO);
+            if (!mayWait)
+                return true;
+            if (target->forward.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED)
+                return beginBefore(visit, rel, target, VN_RELGR_TRANSFO);
+            visited.reads.push_back({visit.number, &target->forward.groups[VN_RELGR_TRANSFO]});
             return true;
+        }
 
         if (__VN_Elem *head = rel->active ? headToBegin(rel->chapter, target, rel->group) : nullptr) {
             --visit.next; // this relation is followed again afterwards
