@@ -222,6 +222,8 @@ static void mirrorPlaces(__VN_Model *original, __VN_Model *image, const __VN_Mod
         VN_pathElementRelax(image, VN_GRAF_MODEL);
         image->path = nullptr;
     }
+    if (plane && image->invKin && image->invKin->goalState != VN_IKGOAL_NONE)
+        image->invKin->goal -= normal * (2 * dot(image->invKin->goal - plane->point, normal));
 }
 
 static void mirrorTurns(__VN_Model *original, __VN_Model *image, const __VN_Model *father,

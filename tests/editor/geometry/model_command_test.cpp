@@ -1031,7 +1031,7 @@ TEST_F(ModelCommand, TheImageOfALimbBends)
     expectMirrored(mirrored, skin);
 }
 
-// Keys of a hand are places in the world.
+// Keys of a hand are places in the world. Its height has none, and when the arm is mirrored, the hand is out of reach.
 TEST_F(ModelCommand, TheImageOfAnArmReachesForMirroredPlaces)
 {
     const VN_DuplicSettings former = std::exchange(VN_glbDuplic, {});
@@ -1041,9 +1041,10 @@ TEST_F(ModelCommand, TheImageOfAnArmReachesForMirroredPlaces)
     for (int i = 0; i < 2; ++i)
         hand = VN_chainAddJoint(hand, 0, 0, {0, 0, 0.3f}, 2, VN_IKCNS_NONE);
     ASSERT_TRUE(hand);
-    animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 3}});
+    animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 20}});
     animate(hand, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {1, -2}});
-    at(0);
+    for (const float time : {0.0f, 1.0f})
+        at(time);
 
     const char *const planes[] = {"0", "1"}; // perpendicular to X, and between the axes
     for (const char *second : planes) {
