@@ -1397,6 +1397,18 @@ TEST_F(Simulation, AChainThatHangsFromAJointSwingsToo)
     EXPECT_TRUE(near({0, -6, 0}, cuff->gtrs, 0.2f)) << "a part of the forearm, not a body that falls";
 }
 
+TEST_F(Simulation, AnArmHangsDownAlthoughItsHandHasKeys)
+{
+    const __VN_Model *arm = chain({}, 2, 5, 0, 1);
+    __VN_Model *hand = arm->son->son->son;
+    moveFromFrame5(hand, VN_FCV_MODEL_TRANSLATION_Y, 3, 0.1f);
+    simulate(60);
+    at(-2);
+    EXPECT_NEAR(3, hand->gtrs.y, 0.01f);
+    at(60);
+    EXPECT_TRUE(near({0, -10, 0}, hand->gtrs, 0.2f));
+}
+
 // A hand holds the ball until the ball is thrown, and hair stays on its head.
 TEST_F(Simulation, ConstraintsHoldWhatASimulationDoesntMove)
 {
