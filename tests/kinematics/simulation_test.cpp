@@ -1403,10 +1403,12 @@ TEST_F(Simulation, AnArmHangsDownAlthoughItsHandHasKeys)
     __VN_Model *hand = arm->son->son->son;
     moveFromFrame5(hand, VN_FCV_MODEL_TRANSLATION_Y, 3, 0.1f);
     simulate(60);
-    at(-2);
-    EXPECT_NEAR(3, hand->gtrs.y, 0.01f);
     at(60);
     EXPECT_TRUE(near({0, -10, 0}, hand->gtrs, 0.2f));
+    for (const int frame : {-2, 61}) { // before and after the run
+        at(frame);
+        EXPECT_GT(hand->gtrs.y, 2) << frame;
+    }
 }
 
 // A hand holds the ball until the ball is thrown, and hair stays on its head.

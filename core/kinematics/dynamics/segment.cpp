@@ -38,7 +38,10 @@ int vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float tim
 {
     const __VN_DynaChnVars *vars = chain->chnVars;
     const bool hasRun = !vars || vars->simExist || (VN_glbAnim.simulating && !vars->freeze);
-    return hasRun && VN_fcurveIntegerValue(transitions, time, 1, 1) == 1;
+    const auto isIn = [=](float at) { return VN_fcurveIntegerValue(transitions, at, 1, 1) == 1; };
+    // The last simulated frame sets the keys of the frame after it, which is often the last one of the film.
+    const float before = time - 1.0f / VN_frameRate + 0.0001f;
+    return hasRun && (isIn(time) || (!VN_glbAnim.simulating && isIn(before)));
 }
 
 int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last)
