@@ -136,6 +136,7 @@ class Sort
         int expressions = -1; // first run of expressions whose nodes aren't made yet
         int turners = -1; // first run that turns the model towards something, which needs its position first
         int turnersEnd = -1;
+        int limit = -1; // run that limits the rotation which the turners set
         int nodes = 0;
         int parts = -1; // for a head that rests on a plane: the first node of the parts on which it rests
     };
@@ -198,6 +199,10 @@ class Sort
             if (visit.turners < 0)
                 visit.turners = run;
             visit.turnersEnd = visit.next;
+            return true;
+        }
+        if (id == VN_REL_ROTATION_LIMIT && visit.turners >= 0 && hasGoal(visit)) {
+            visit.limit = run;
             return true;
         }
         if (id != VN_REL_EXPRESSION_LINK)
@@ -594,7 +599,8 @@ class Sort
             if (!addRun(visit, run, end))
                 return false;
         }
-        return true;
+        const int limit = std::exchange(visit.limit, -1);
+        return limit < 0 || addRun(visit, limit, endOfRun(visit.relations, limit));
     }
 
     bool addExpressions(Visit &visit, int end)
