@@ -403,7 +403,8 @@ static bool choosePartners(__VN_Model *&follower, __VN_Model *&leader, int chann
     }
     if (exchange)
         std::swap(follower, leader);
-    return !isDynamic(follower);
+    const bool isRoot = follower->type == VN_MODELTYPE_NULL;
+    return !isDynamic(follower) || (isRoot && !isLeftToSimulation(follower, VN_REL_POSITION_CONSTRAINT));
 }
 
 // Whether the user moves a common ancestor. Both models may have keys of their own, so their symmetry is applied as in
