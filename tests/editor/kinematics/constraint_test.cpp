@@ -23,6 +23,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/model/history.h"
+#include "core/model/mirror_motion.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
@@ -1468,6 +1469,33 @@ TEST_F(Constraints, MirrorImagesStaySuch)
         VN_Vector key;
         vn_symmetryVector(left, right, VN_CNSMODE_ROTATION, const_cast<VN_RelSymmData *>(data), 1, &key);
         EXPECT_TRUE(near(image, key)) << "keys take the same";
+    }
+}
+
+// The geometry of such images is mirrored along their own Z axis.
+TEST_F(Constraints, MirroredCopiesStayMirrored)
+{
+    const VN_Vector first = {0.3f, 0.4f, 0.5f}, later = {-0.8f, 0.1f, 1.2f};
+    for (const int plane : {VN_MIRROR_XY, VN_MIRROR_XZ, VN_MIRROR_YZ}) {
+        SCOPED_TRACE(plane);
+        const VN_Vector normal = {float(plane == VN_MIRROR_YZ), float(plane == VN_MIRROR_XZ),
+                                  float(plane == VN_MIRROR_XY)};
+        __VN_Model *left = show("left"), *right = show("right");
+        VN_modelSetRotation(right, &first, VN_SELECT_BRANCH, 0);
+        VN_Vector image = {};
+        vn_mirroredAngles(right->grot, normal, &image);
+        VN_modelSetRotation(left, &image, VN_SELECT_BRANCH, 0);
+        const int32_t before = std::exchange(vn_symmetryDefaults.plane, plane);
+        vn_symmetrySetPair(left, right);
+        vn_symmetryDefaults.plane = before;
+        for (const VN_Vector &turn : {first, later}) {
+            VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, 0);
+            at(0);
+            for (const int along : {0, 1}) {
+                const VN_Vector original = axis(right, along);
+                EXPECT_TRUE(near(original - normal * (2 * dot(original, normal)), axis(left, along)));
+            }
+        }
     }
 }
 
