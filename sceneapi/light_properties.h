@@ -3,10 +3,10 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// The properties of a light, one by one; angles are degrees. Functions with FcurveCreate give the handle of a new
-// curve, on which those of fcurve.h work; 4: the property has a curve. Functions with FcurveGet give a handle with
-// `elemid` -1 if there is no curve. The element of a spot light's interest serves as well as the light's, but each has
-// its own visibility.
+// The properties of a light, one by one; angles are degrees, except in the curves of AreaRotation, which hold radians.
+// Functions with FcurveCreate give the handle of a new curve, on which those of fcurve.h work; 4: the property has a
+// curve. Functions with FcurveGet give a handle with `elemid` -1 if there is no curve. The element of a spot light's
+// interest serves as well as the light's, but each has its own visibility.
 
 // QLN_lightCreate gives the interest of a spot light. The light itself, which shines until it is hidden, is found by
 // its name: QLN_elemGet(interest.ed, interest.chapid, "spot1", &spot)

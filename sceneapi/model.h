@@ -42,8 +42,8 @@ int QLN_modelGetChildren(const QLN_Scene *scene, const QLN_Elem *element, int co
 int QLN_modelGetNbSiblings(const QLN_Scene *scene, const QLN_Elem *element, int *count);
 int QLN_modelGetSiblings(const QLN_Scene *scene, const QLN_Elem *element, int count, QLN_Elem *siblings);
 
-// SetParent makes a root the last child of `parent`. CutParent makes a child a root. Both keep the model's place in
-// the world
+// SetParent makes a root the last child of `parent`. CutParent makes a child a root. Both keep the model's place in the
+// world, but not its keys: from the next update on, they are relative to the new parent
 int QLN_modelSetParent(const QLN_Scene *scene, const QLN_Elem *child, const QLN_Elem *parent);
 int QLN_modelCutParent(const QLN_Scene *scene, const QLN_Elem *child);
 int QLN_modelDestroyBranch(const QLN_Scene *scene, const QLN_Elem *element); // with all models below it

@@ -36,6 +36,8 @@ int QLN_texture2DGetRoughness(const QLN_Scene *scene, const QLN_Elem *element, f
 int QLN_texture2DSetRoughness(const QLN_Scene *scene, const QLN_Elem *element, float value);
 int QLN_texture2DGetRefMap(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_texture2DSetRefMap(const QLN_Scene *scene, const QLN_Elem *element, float value);
+
+// Turns only reflection maps about the upright axis. The support turns other pictures
 int QLN_texture2DGetRotation(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_texture2DSetRotation(const QLN_Scene *scene, const QLN_Elem *element, float value);
 

@@ -54,6 +54,9 @@ static bool isReflection(int method)
 
 int VN_validTxt2dMethod(__VN_LclMap *texture, int method)
 {
+    if (method < VN_T2D_XY || method > VN_T2D_REFLECTION)
+        return REFUSED;
+
     // A shader is written either for reflection maps or for other textures
     if (texture->shader && isReflection(method) != isReflection(texture->method))
         return REFUSED;

@@ -169,7 +169,7 @@ static void enter(const Wearer &from, const Wearer &to, __VN_Model *model, __VN_
         vn_txtFitMethodToModel(model, copy);
     VN_txt2dSetWrap(model, copy);
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
-    VN_copyT2DShader(copy, copy->shader);
+    VN_copyT2DShader(copy, original->shader);
     relate(to, copy);
     vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES2D, original, copy);
     if (animates) {
@@ -181,7 +181,7 @@ static void enter(const Wearer &from, const Wearer &to, __VN_Model *model, __VN_
 static void enter(const Wearer &from, const Wearer &to, __VN_Texture3D *copy, bool animates)
 {
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
-    VN_copyT3DShader(copy, copy->udf);
+    VN_copyT3DShader(copy, from.solid->udf);
     relate(to, copy);
     vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES3D, from.solid, copy);
     if (animates) {
@@ -298,7 +298,7 @@ __VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, bool 
 
     VN_txt2dSetWrap(model, copy);
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
-    VN_copyT2DShader(copy, copy->shader);
+    VN_copyT2DShader(copy, source->shader);
     if (moves) {
         VN_texture2DLoadFcurveAll(copy, source);
         takeFormulas(VN_CHAP_TEXTURES2D, source, copy);
@@ -313,7 +313,7 @@ __VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, bool moves)
         throw std::bad_alloc();
 
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
-    VN_copyT3DShader(copy, copy->udf);
+    VN_copyT3DShader(copy, source->udf);
     if (moves) {
         VN_texture3DLoadFcurveAll(copy, source);
         takeFormulas(VN_CHAP_TEXTURES3D, source, copy);

@@ -156,8 +156,8 @@ void VN_txt2dSetScale(__VN_LclMap *texture); // limits the scale where the textu
 void vn_mdlTxtSetDirtyHW(__VN_Model *model,
                          int recursive); // only for the display; 1: also for sons that show its materials
 
-// Checked setters. VN_validTxt2dMethod refuses to change between reflection maps and other methods while the texture
-// has a shader
+// Checked setters. VN_validTxt2dMethod refuses unknown methods. While the texture has a shader, it also refuses to
+// change between reflection maps and other methods
 int VN_validTxt2dMethod(__VN_LclMap *texture, int method);
 
 // Returns 1 if a picture that the drawing layer has read for one texture can be used for the other

@@ -107,6 +107,7 @@ static __VN_Model *pickCarrier(VN_Event **event)
         __VN_Model *model = vn_grafnodeModel(carrier ? carrier : node);
         if (model && (Kind::isCurve || Kind::carries(model)))
             return model;
+        vn_statusNothingPicked("patch or NURBS surface");
     }
     return nullptr;
 }

@@ -161,8 +161,10 @@ static void insert(fcurve *fcv, const CopiedCurve &copied)
             vn_fkeySetType(key, VN_KEY_FREE);
             key.pathPoint = -1;
         }
-        if (VN_glbAnim.dopeSnapKeys)
-            key.time = VN_frameToSec(VN_fkeyFrame(&key));
+        if (VN_glbAnim.dopeSnapKeys) {
+            const int frame = VN_fkeyFrame(&key); // in a shorter zone it can be rounded to the frame behind the zone
+            key.time = VN_frameToSec(frames > 0 ? std::min(frame, VN_dopeSh.endFrame - 1) : frame);
+        }
         if (VN_Fcvkey *entered = VN_fkeyCopy(&key))
             VN_fcurveAddKeyAfter(fcv, entered, 0, 0, 1);
     }

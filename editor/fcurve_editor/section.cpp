@@ -263,6 +263,8 @@ int VN_rawfcurveRead()
     fclose(file);
     if (done)
         makeWhole(buffer);
+    if (!buffer || buffer->nbKeys <= 0)
+        displayStatusWarning("There are no keys in this file.");
     return done;
 }
 

@@ -5,7 +5,7 @@
 
 void VN_setSelectedFcurveInterp(int interp)
 {
-    const std::vector<fcurve *> curves = vn_selectedCurves();
+    const std::vector<fcurve *> curves = vn_curvesToChange();
     vn_saveCurves(curves);
     for (fcurve *fcv : curves)
         VN_fcurveSetInterp(fcv, interp);

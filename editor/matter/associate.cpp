@@ -24,7 +24,7 @@ static void applyToModel(__VN_Model *model, __VN_Material *material, int operati
     char message[256];
     if (operation == VN_PICK_ADD && !VN_materialAssociate(model, material, 0, 1, 0)) {
         VN_displayStatusMessage(model->type == VN_MODELTYPE_MESH
-                                    ? "Select a polygon or a mesh for the local material."
+                                    ? "Select polygons, or first disassociate its material."
                                     : "Take its material off first, by \"Disassociate\".");
     } else if (operation == VN_PICK_REMOVE && !VN_materialDisassociate(model, material, 1, 1)) {
         snprintf(message, sizeof message, "Cannot disass. global mat %s for model %s", material->name,

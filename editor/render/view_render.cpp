@@ -31,6 +31,8 @@ class PictureView
     {
         VN_dispModeToggle(view, VN_DISPLAY_WIRE);
         *view->gprops = props;
+        if (!props.icons) // the dialog for shaded views makes the black background opaque
+            view->gprops->clearColor.alpha = 0;
         formerAspect = view->camera->aspect;
         formerScale = view->camera->aspectScale;
         takeShape();

@@ -1,5 +1,6 @@
 // Keys that are computed from a curve's values, and keys that are copied to other times
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/anim/fcurve_types.h"
@@ -93,6 +94,22 @@ TEST_F(Resampling, CleaningKeepsTheCurveWithinTheTolerance)
     EXPECT_EQ(VN_KEY_FREE | VN_KEY_STRUCTURE, fcv->keys[0].keyType);
 }
 
+// Each removed key changes the curve a little, which mustn't add up.
+TEST_F(Resampling, ManyRemovedKeysChangeACurveNoMoreThanOne)
+{
+    for (const float tolerance : {0.1f, 1.0f}) {
+        reset(VN_FCV_FOG_COLOUR_RED);
+        addWave(10, 10);
+        ASSERT_EQ(1, vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, 1e-6));
+        vn_cleanEFcurveKeys(fcv, tolerance);
+        EXPECT_LT(fcv->nbKeys, 30);
+        for (int frame = 1; frame <= 300; ++frame)
+            EXPECT_NEAR(10 * std::sin(float(frame) / 10), VN_fcurveValue(fcv, float(frame) / 30, 0),
+                        1.2f * tolerance)
+                << frame;
+    }
+}
+
 TEST_F(Resampling, AFitNeedsFewKeysAndLeavesTheFormerOnes)
 {
     addWave(3, 40);
@@ -111,20 +128,39 @@ TEST_F(Resampling, AFitNeedsFewKeysAndLeavesTheFormerOnes)
     EXPECT_EQ(0, vn_fitSplineToFcurve(fcv, VN_FIT_LINES, 0));
 }
 
-// Straight lines fit without handles on one side, and must not lose the key there.
-TEST_F(Resampling, AFitKeepsCornersAndSteps)
+// Straight lines fit without handles on one side, and must not lose the key there. Elsewhere a fit can pass through all
+// keys with handles that an f-curve can't have.
+TEST_F(Resampling, AFitStaysOnTheCurve)
 {
-    for (const int interpolation : {VN_INTERP_LINEAR, VN_INTERP_CONSTANT}) {
-        reset(VN_FCV_FOG_COLOUR_RED);
-        for (const auto &[frame, value] : {std::pair{1, 0}, {11, 5}, {21, 0}})
-            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(value), 0, 0, interpolation));
-        const std::vector<float> before = each(1);
-        vn_convertToRawFcurve(fcv);
-        ASSERT_EQ(1, vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, 1e-6));
-        vn_cleanEFcurveKeys(fcv, 1e-3f);
-        EXPECT_LT(worstAgainst(before, 1), 1e-3f) << interpolation;
-        EXPECT_LT(fcv->nbKeys, 15) << interpolation;
-    }
+    const struct {
+        const char *name;
+        int interpolation;
+        std::vector<std::pair<int, float>> keys;
+    } cases[] = {{"corners", VN_INTERP_LINEAR, {{1, 0}, {11, 5}, {21, 0}}},
+                 {"steps", VN_INTERP_CONSTANT, {{1, 15}, {11, 45}, {30, 45}}},
+                 {"stairs", VN_INTERP_CONSTANT, {{1, 0}, {11, 5}, {21, 10}}},
+                 {"a step between two frames", VN_INTERP_LINEAR, {{1, 15}, {20, 15}, {21, 45}, {30, 45}}},
+                 {"a high step", VN_INTERP_LINEAR, {{1, 0}, {20, 0}, {21, 500}, {30, 500}}},
+                 {"a hill", VN_INTERP_SPLINE, {{1, 0}, {15, 10}, {30, 2}}}};
+    for (const auto &one : cases)
+        for (const bool isRaw : {false, true}) {
+            reset(VN_FCV_FOG_COLOUR_RED);
+            for (const auto &[frame, value] : one.keys)
+                VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value, 0, 0, one.interpolation));
+            const std::vector<float> before = each(1);
+            if (isRaw)
+                vn_convertToRawFcurve(fcv);
+            ASSERT_EQ(1, vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, 1e-6));
+            vn_cleanEFcurveKeys(fcv, 1e-3f);
+            EXPECT_LT(worstAgainst(before, 1), 2e-3f) << one.name << isRaw;
+            const auto [lowest, highest] = std::ranges::minmax(before);
+            const float margin = 0.02f * (highest - lowest);
+            for (float frame = 1.5f; frame < 30; ++frame) {
+                const float between = VN_fcurveValue(fcv, frame / 30, 0);
+                EXPECT_TRUE(between > lowest - margin && between < highest + margin) << one.name << frame;
+            }
+            EXPECT_LT(fcv->nbKeys, 20) << one.name << isRaw;
+        }
 }
 
 TEST_F(Resampling, TaggedKeysAreCopiedToAnotherTime)

@@ -38,7 +38,7 @@ class SceneUpdate : public AnimatedScene
     static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
 
     // A straight spline along X
-    __VN_Model *addPath(const char *name, int nbPoints, float spacing)
+    __VN_Model *addPath(const char *name, int nbPoints, float spacing, __VN_Model *father = nullptr)
     {
         VN_Spline *spline = VN_splineAllocate();
         for (int i = 0; i < nbPoints; ++i) {
@@ -46,7 +46,7 @@ class SceneUpdate : public AnimatedScene
             VN_splineAddPoint(spline, i, &point);
         }
         VN_splineUpdateMatrix(spline);
-        __VN_Model *path = addModel(name);
+        __VN_Model *path = addModel(name, father);
         VN_modelAddDefinition(path, VN_MODELTYPE_SPLINE, spline);
         return path;
     }
@@ -241,6 +241,27 @@ TEST_F(SceneUpdate, PathsLeadOutsideTheTimeOfTranslationCurves)
     EXPECT_NEAR(3, model->gtrs.y, 1e-4f);
     at(10);
     EXPECT_TRUE(near(model->gtrs, {10, 0, 7}, 0.01f));
+}
+
+// A path that is turned in a stretched group isn't sheared, but a point with the same local position is.
+TEST_F(SceneUpdate, PathsLeadModelsInTheSameStretchedGroup)
+{
+    __VN_Model *group = addModel("group");
+    __VN_Model *path = addPath("path", 3, 5, group), *model = addModel("model", group);
+    group->scal = {2, 1, 1};
+    path->vrot.z = float(M_PI / 4);
+    place(path, {1, 0, 0});
+    place(group, {0, 0, 7});
+    model->path = path;
+    relate(model, path, VN_REL_MODEL_PATH);
+    relate(model, path, VN_REL_MODEL_PATH, 2);
+    animate(model, VN_FCV_MODEL_PATH, {{0, 0}, {10, 100}});
+    at(10);
+    const VN_Vector tip = {10, 0, 0};
+    VN_Vector end;
+    VN_vectorMultiplyMatrix(&tip, path->gmat, &end, 1);
+    EXPECT_TRUE(near(model->gtrs, end, 0.01f));
+    EXPECT_TRUE(near(vn_modelPlaceOnPath(model, path), tip, 0.01f));
 }
 
 TEST_F(SceneUpdate, ExplicitPathsHaveAPointForEachFrame)

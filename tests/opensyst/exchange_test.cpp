@@ -14,9 +14,11 @@
 #include "core/model/control_points.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
 #include "core/opensyst/custom_effect/geometry.h"
 #include "core/picture/picture.h"
 #include "core/render/sampling/picture_effects.h"
+#include "sceneapi/model.h"
 #include "sceneapi/settings.h"
 #include "tests/built.h"
 #include "tests/opensyst/installed_effects.h"
@@ -81,6 +83,29 @@ TEST_F(Exchange, NewMaterialsLieOnTheFormerParts)
     ASSERT_EQ(1, apply("one more", "Write box p\nReplace box p -material\n"));
     EXPECT_EQ(3, box->nbMtrl);
     EXPECT_EQ(std::vector<int>(6), numbers());
+}
+
+// Here the program gives back what it gets.
+TEST_F(Exchange, ModelsInAStretchedGroupStayWhereTheProgramLeavesThem)
+{
+    __VN_Model *group = VN_modelAllocate("group");
+    add(other, group);
+    const VN_Vector stretch = {2, 1, 1}, turn = {0, 0, 0.5f}, way = {3, 4, 5}, plain = {1, 1, 1}, none = {};
+    const VN_Vector against = {0, 0.3f, -0.5f};
+    VN_modelSetState(group, &stretch, &turn, &way);
+    const QLN_Elem father = handleOf(group), son = handleOf(box);
+    ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &father)) << said();
+    VN_modelSetState(box, &plain, &against, &none);
+
+    const std::vector<float> before(box->gmat[0], box->gmat[0] + 16);
+    for (const std::string form : {"-srt", "-matrix", "-srt -g", "-matrix -g"}) {
+        const std::string name = "same" + form;
+        install(name,
+                "Select model box\nProcess p cat\nWrite box p " + form + "\nReplace box p " + form + "\n");
+        ASSERT_EQ(1, vn_cusApply("Model", name.c_str(), &son, 1, nullptr)) << form;
+        for (int i = 0; i < 16; ++i)
+            EXPECT_NEAR(before[i], box->gmat[0][i], 1e-4f) << form << i;
+    }
 }
 
 TEST_F(Exchange, MetaballsKeepTheirGeometry)

@@ -54,6 +54,17 @@ TEST_F(Programs, IsAskedInEachFrame)
     EXPECT_EQ(nullptr, firstInstance()) << "without its model";
 }
 
+TEST_F(Programs, OfOneUseMayFinishTheirFiles)
+{
+    const std::string file = effects() / "exported";
+    put("exporter", "#!/bin/sh\nread frame; read end; sleep 0.4; echo $frame > " + file + "\n");
+    install("exports", "Process p exporter\nFrame p\n");
+    ASSERT_EQ(1, vn_cusApply("Model", "exports", nullptr, 0, nullptr));
+    int frame = 0;
+    std::ifstream(file) >> frame;
+    EXPECT_EQ(VN_frameCurrent, frame);
+}
+
 // A render with motion blur evaluates many times between two frames. The program counts how often it is asked.
 TEST_F(Programs, AreAskedOnceForEachTimeOfARender)
 {

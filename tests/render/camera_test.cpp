@@ -195,6 +195,15 @@ TEST(DepthOfField, FollowsTheLens)
     vn_initDof();
     unsetenv("VN_DOF_COC");
     EXPECT_GT(camera.nearDepth, before); // nearer objects are sharp, too
+
+    camera.fStop = 1;
+    camera.focusDistance = 3;
+    vn_initDof();
+    const int whole = VN_database.dofSize;
+    VN_ren.xres = 100; // a preview
+    vn_initDof();
+    EXPECT_GT(whole, 20);
+    EXPECT_NEAR(whole / 5.0, VN_database.dofSize, 2);
 }
 
 TEST(Fade, PreparesTheBackground)

@@ -152,6 +152,10 @@ TEST_F(Properties, OfTexturesHold)
     const Pair<int> kinds[] = {{ROW(texture2D, Mapping), 2, 3}, {ROW(texture2D, Anim), 0, 1}};
     keepApart(texture, kinds);
 
+    for (const int unknown : {-1, 0, 9})
+        EXPECT_EQ(4, QLN_texture2DSetMapping(&other, &texture, unknown)) << unknown;
+    EXPECT_EQ(3, get(QLN_texture2DGetMapping, texture));
+
     short across = -1, up = -1;
     ASSERT_EQ(0, QLN_texture2DSetAlternate(&other, &texture, 1, 0));
     ASSERT_EQ(0, QLN_texture2DGetAlternate(&other, &texture, &across, &up));
@@ -201,6 +205,15 @@ TEST_F(Properties, OfMeshesTellWhatTheyAreMadeOf)
     keepApart(box, normals);
     const Pair<float> angle[] = {{ROW(mesh, DiscontinuityAngle), 30, 45}};
     keepApart(box, angle);
+}
+
+TEST_F(Properties, OfBodiesAreRefusedByOtherModels)
+{
+    const QLN_Elem box = cube();
+    for (const auto set : {QLN_modelSetElasticity, QLN_modelSetStaticFriction, QLN_modelSetKineticFriction,
+                           QLN_modelSetDensity})
+        EXPECT_EQ(4, set(&other, &box, 0.5f));
+    EXPECT_EQ(4, QLN_modelSetRootAttachmentFlag(&other, &box, 1));
 }
 
 } // namespace

@@ -194,8 +194,8 @@ int vn_attributeStaticGet(const vn_AttributeAccess &at)
 int vn_attributeStaticSet(const vn_AttributeAccess &at, int coordSys)
 {
     const VN_FcvAccessInfo access = {coordSys, 0, 0};
-    const int done =
-        VN_edElementStaticValueSet(at.elem, at.identity->chapter, at.id, &access, at.value, -1, nullptr);
+    const int done = vn_parameterSet(
+        vn_edFindParameter(at.elem, at.identity->chapter, at.id, &access, nullptr), at.value);
     if (done)
         at.elem->dirty |= 1;
     return done;

@@ -64,6 +64,9 @@ static float hermiteSlope(const VN_Fcvkey &a, const VN_Fcvkey &b, float time)
 // Whether the curve stays within the tolerance without b, checked every 0.03 seconds
 static bool isRedundant(const VN_Fcvkey &a, const VN_Fcvkey &b, const VN_Fcvkey &c, float tolerance)
 {
+    if (a.interp == VN_INTERP_CONSTANT || b.interp == VN_INTERP_CONSTANT)
+        return a.interp == b.interp && std::fabs(a.value - b.value) < tolerance;
+
     constexpr float STEP = 0.03f;
     const float off = hermite(a, c, b.time) - b.value;
     if (!(std::fabs(off) < tolerance))
@@ -104,16 +107,31 @@ static VN_Fcvkey withNewSlopes(const VN_Fcvkey *before, const VN_Fcvkey &key, co
     return around[at];
 }
 
+// Whether the curve from a to c also stays near the keys between them that were removed before: each removal may change it
+// by the tolerance, which would add up. Of many keys only some are checked.
+static bool isNearRemoved(const VN_Fcvkey &a, const VN_Fcvkey *removed, const VN_Fcvkey *c, float tolerance)
+{
+    if (a.interp == VN_INTERP_CONSTANT)
+        return true; // each of them was compared with a
+    const ptrdiff_t step = (c - removed) / 16 + 1;
+    for (; removed < c; removed += step)
+        if (!(std::fabs(hermite(a, *c, removed->time) - removed->value) < tolerance))
+            return false;
+    return true;
+}
+
 void vn_cleanEFcurveKeys(fcurve *fcv, float tolerance)
 {
     if (!fcv)
         return;
 
     std::vector<VN_Fcvkey> kept;
-    VN_Fcvkey *const end = fcv->keys + fcv->nbKeys;
+    VN_Fcvkey *const end = fcv->keys + fcv->nbKeys, *removed = fcv->keys;
     for (VN_Fcvkey *key = fcv->keys; key != end; ++key) {
-        if (kept.empty() || key + 1 == end || !isRedundant(kept.back(), *key, key[1], tolerance)) {
+        if (kept.empty() || key + 1 == end || !isRedundant(kept.back(), *key, key[1], tolerance) ||
+            !isNearRemoved(kept.back(), removed, key + 1, tolerance)) {
             kept.push_back(*key);
+            removed = key + 1;
             continue;
         }
         VN_Fcvkey &left = kept.back();
@@ -141,10 +159,89 @@ static float slopeAt(const VN_Vector &end, const VN_Vector &handle, const VN_Vec
     return (to->y - end.y) / (to->x - end.x);
 }
 
-// Fits times and values as x and y of a curve. Where the curve is vertical, no key is made.
-static std::vector<VN_Fcvkey> fittedKeys(const fcurve *fcv, double tolerance)
+static VN_Fcvkey cubicKey(float time, float value)
+{
+    VN_Fcvkey key = {};
+    VN_fkeyInitialize(&key);
+    key.time = time;
+    key.value = value;
+    key.interp = VN_INTERP_SPLINE;
+    key.slopeFlags = VN_SLOPE_SET_BY_USER | VN_SLOPE_SIDES_DIFFER;
+    return key;
+}
+
+static VN_Fcvkey keyOfFit(const VN_Spline &fit, int index)
+{
+    const VN_SplineKey *at = &fit.keys[index];
+    VN_Fcvkey key = cubicKey(at->position.x, at->position.y);
+    if (index > 0)
+        key.leftSlope = slopeAt(at->position, at->inHandle, at[-1].outHandle, at[-1].position);
+    if (index < fit.nbKey - 1)
+        key.rightSlope = slopeAt(at->position, at->outHandle, at[1].inHandle, at[1].position);
+    return key;
+}
+
+// A former key between two others, with the slope from the one to the other
+static VN_Fcvkey smoothKey(const VN_Fcvkey *former)
+{
+    VN_Fcvkey key = cubicKey(former->time, former->value);
+    key.leftSlope = key.rightSlope =
+        (former[1].value - former[-1].value) / (former[1].time - former[-1].time);
+    return key;
+}
+
+namespace
+{
+struct Nearness {
+    float atFrames, between; // how far a new curve may be from the former one
+};
+} // namespace
+
+// Whether the cubic between two new keys runs along the curve: at its keys from `first` to `last`, and at each frame.
+// Between frames it only mustn't swing out, as it would beside a step.
+static bool isNear(fcurve *fcv, const VN_Fcvkey *first, const VN_Fcvkey *last, const VN_Fcvkey &from,
+                   const VN_Fcvkey &to, const Nearness &nearness)
 {
     constexpr float STEEPEST = 6000;
+    if (!(std::fabs(from.rightSlope) < STEEPEST && std::fabs(to.leftSlope) < STEEPEST))
+        return false;
+
+    const auto isNearAt = [&](float time, float value, float distance) {
+        return std::fabs(hermite(from, to, time) - value) < distance;
+    };
+    for (const VN_Fcvkey *key = first + 1; key < last; ++key)
+        if (!isNearAt(key->time, key->value, nearness.atFrames))
+            return false;
+
+    float former = first->value, formerTime = first->time;
+    for (int frame = VN_fkeyFrame(first) + 1; formerTime < last->time; ++frame) {
+        const bool isInside = frame < VN_fkeyFrame(last);
+        const float time = isInside ? VN_frameToSec(frame) : last->time;
+        const float value = isInside ? vn_fcurveFloatValue(fcv, time, 0) : last->value;
+        if ((isInside && !isNearAt(time, value, nearness.atFrames)) ||
+            !isNearAt((formerTime + time) / 2, (former + value) / 2, nearness.between))
+            return false;
+        former = value;
+        formerTime = time;
+    }
+    return true;
+}
+
+// Makes the curve between two new keys the same as between these former ones. Lines become cubics too.
+static void keepSegment(const VN_Fcvkey &formerFrom, const VN_Fcvkey &formerTo, VN_Fcvkey &from,
+                        VN_Fcvkey &to)
+{
+    const bool isLine = formerFrom.interp == VN_INTERP_LINEAR && formerTo.time > formerFrom.time;
+    const float rise = isLine ? (to.value - from.value) / (to.time - from.time) : 0;
+    from.interp = isLine ? int16_t(VN_INTERP_SPLINE) : formerFrom.interp;
+    from.rightSlope = isLine ? rise : formerFrom.rightSlope;
+    to.leftSlope = isLine ? rise : formerTo.leftSlope;
+}
+
+// Fits times and values as x and y of a curve. There handles can have any length, but those of an f-curve always reach
+// over a third of the time. Where the f-curve would therefore leave its former course, as at steps, the former keys stay.
+static std::vector<VN_Fcvkey> fittedKeys(fcurve *fcv, double tolerance)
+{
     std::vector<VN_DblPnt> points;
     for (int i = 0; i < fcv->nbKeys; ++i)
         points.push_back({fcv->keys[i].time, fcv->keys[i].value, 0});
@@ -158,21 +255,26 @@ static std::vector<VN_Fcvkey> fittedKeys(const fcurve *fcv, double tolerance)
     VN_fitBezCurve(points.data(), int(points.size()), tolerance);
     VN_cBez = former;
 
+    VN_fcvMinMaxValue(fcv);
+    const float distance = float(std::sqrt(tolerance));
+    const Nearness nearness = {distance, std::max(distance, 0.01f * (fcv->maxValue - fcv->minValue))};
     std::vector<VN_Fcvkey> keys;
-    for (int i = 0; i < fitted->nbKey; ++i) {
-        const VN_SplineKey *at = &fitted->keys[i];
-        VN_Fcvkey key = {};
-        VN_fkeyInitialize(&key);
-        key.time = at->position.x;
-        key.value = at->position.y;
-        if (i > 0)
-            key.leftSlope = slopeAt(at->position, at->inHandle, at[-1].outHandle, at[-1].position);
-        if (i < fitted->nbKey - 1)
-            key.rightSlope = slopeAt(at->position, at->outHandle, at[1].inHandle, at[1].position);
-        key.interp = VN_INTERP_SPLINE;
-        key.slopeFlags = VN_SLOPE_SET_BY_USER | VN_SLOPE_SIDES_DIFFER;
-        if (std::fabs(key.leftSlope) < STEEPEST && std::fabs(key.rightSlope) < STEEPEST)
-            keys.push_back(key);
+    if (fitted->nbKey > 0)
+        keys.push_back(keyOfFit(*fitted, 0));
+    const VN_Fcvkey *first = fcv->keys, *const end = first + fcv->nbKeys;
+    for (int i = 1; i < fitted->nbKey; ++i) {
+        const VN_Fcvkey next = keyOfFit(*fitted, i);
+        const VN_Fcvkey *last = std::find_if(first + 1, end - 1, [&](const VN_Fcvkey &key) {
+            return key.time == next.time && key.value == next.value;
+        });
+        const bool fits = isNear(fcv, first, last, keys.back(), next, nearness);
+        for (const VN_Fcvkey *key = fits ? last : first + 1; key <= last; ++key) {
+            VN_Fcvkey to = key == last ? next : smoothKey(key);
+            if (!fits && !isNear(fcv, key - 1, key, keys.back(), to, nearness))
+                keepSegment(key[-1], key[0], keys.back(), to);
+            keys.push_back(to);
+        }
+        first = last;
     }
     VN_splineDispose(&fitted);
     return keys;

@@ -181,6 +181,8 @@ static void leavePath(const Way &way)
     cutPath(item, path);
 }
 
+static constexpr const char *NO_PATH = "No path animation on this item..";
+
 // Returns null if the movement was added, else the reason for the refusal
 static const char *findExplicitWay(__VN_Model *model, std::vector<Way> *ways)
 {
@@ -190,7 +192,7 @@ static const char *findExplicitWay(__VN_Model *model, std::vector<Way> *ways)
     if (vn_pathAxes(item).any())
         return "Item already has explicit pos animation..";
     if (!relation || points < 1)
-        return "No path animation on this item..";
+        return NO_PATH;
 
     const int first = vn_getExplPathFirstFrameFromRelation(relation);
     ways->push_back({nullptr, item, first, first + points - 1, {}});
@@ -211,7 +213,7 @@ void vn_motionPathToExplicit()
 {
     const std::vector<__VN_GrafNode *> nodes = vn_selectedPathItems();
     std::vector<Way> ways;
-    const char *reason = nullptr;
+    const char *reason = nodes.empty() ? nullptr : NO_PATH;
     for (__VN_GrafNode *node : nodes) {
         const VN_PathItem item = vn_pathItem(node->data, node->type);
         const fcurve *percents = vn_pathItemCurve(item, item.kind->path);

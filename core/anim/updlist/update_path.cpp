@@ -19,6 +19,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/placement.h"
+#include "core/model/scaling.h"
 #include "core/system/vector_operators.h"
 
 // --- models on a path
@@ -28,12 +29,19 @@ static bool hasSameFather(const __VN_Model *model, const __VN_Model *path)
     return model->father && model->father == path->father && !vn_movesByGoal(model);
 }
 
+static VN_Vector over(const VN_Vector &a, const VN_Vector &b)
+{
+    return {a.x / b.x, a.y / b.y, a.z / b.z};
+}
+
+// Models don't shear: a father's scaling, `hscl`, stretches a path along the path's own axes, but moves the model along
+// those of the father.
 void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vector *point)
 {
     if (hasSameFather(model, path)) {
-        *point = {point->x * path->scal.x, point->y * path->scal.y, point->z * path->scal.z};
+        *point = vn_scaleTimes(vn_scaleTimes(*point, path->scal), path->hscl);
         VN_vectorMultiplyMatrix(point, path->mrot, point, 1);
-        *point += path->trans;
+        *point = over(*point, path->hscl) + path->trans;
         return;
     }
 
@@ -51,10 +59,10 @@ VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path)
     float back[4][4];
     VN_Vector point;
     if (hasSameFather(model, path)) {
-        const VN_Vector from = model->trans - path->trans;
+        const VN_Vector from = vn_scaleTimes(model->trans - path->trans, path->hscl);
         VN_matrixTranspose(path->mrot, back);
         VN_vectorMultiplyMatrix(&from, back, &point, 1);
-        return {point.x / path->scal.x, point.y / path->scal.y, point.z / path->scal.z};
+        return over(over(point, path->hscl), path->scal);
     }
 
     // Not from the model's matrices, which may contain what formulas add while keys get the user's values

@@ -65,7 +65,8 @@ void VN_deleteMaterialShaders(__VN_Material *material)
 static void copyUnlessThere(__VN_UDF *&slot, __VN_UDF *shader, void *owner, VN_ChapKind ownerKind)
 {
     if (slot) {
-        vn_udfTakeElements(slot, shader);
+        if (slot->shader == shader->shader) // the user may have chosen another one for the copy
+            vn_udfTakeElements(slot, shader);
         VN_edAddUDF(owner, VN_cid.id[ownerKind], slot);
     } else {
         copyInto(slot, shader, owner, ownerKind);

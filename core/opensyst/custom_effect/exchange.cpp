@@ -46,6 +46,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/scaling.h"
 #include "core/model/transform.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect/effects.h"
@@ -54,10 +55,12 @@
 #include "core/opensyst/custom_effect/program.h"
 #include "core/opensyst/custom_element.h"
 #include "core/system/errors.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/plain_numbers.h"
 #include "core/system/process.h"
 #include "core/system/read_file.h"
+#include "core/system/scaling_method.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -402,6 +405,28 @@ bool readNumbers(FILE *file, float *numbers, int count)
     return true;
 }
 
+// Returns what the model's own values must be for it to have these in the world. Models don't shear, except under
+// classical scaling, where each matrix is multiplied by that of the father.
+Placement underFather(const __VN_Model *model, const Placement &world, const float inverse[4][4])
+{
+    const __VN_Model &father = *model->father;
+    Placement own = {{}, model->vrot, {}};
+    float matrix[4][4], back[4][4], local[4][4];
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL) {
+        VN_matrixScalRotTrans(&world.scaling, &world.rotation, &world.translation, matrix);
+        VN_matrixMultiply(matrix, inverse, local);
+        VN_matrixExtractTransformations(local, &own.scaling, &own.rotation, &own.translation);
+        return own;
+    }
+    own.scaling = vn_scaleOver(world.scaling, father.gscl, 1e-4f);
+    VN_matrixXyzRotation(&world.rotation, matrix);
+    VN_matrixTranspose(father.grot, back);
+    VN_matrixMultiplySub3(matrix, back, local);
+    VN_matrixExtractXyzRotation(local, &own.rotation);
+    VN_vectorMultiplyMatrix(&world.translation, inverse, &own.translation, 1);
+    return own;
+}
+
 int replacePlacement(const vn_CusRun &run, const Command *command)
 {
     const Incoming in(command);
@@ -416,21 +441,17 @@ int replacePlacement(const vn_CusRun &run, const Command *command)
     Placement place = {{numbers[0], numbers[1], numbers[2]},
                        {numbers[3], numbers[4], numbers[5]},
                        {numbers[6], numbers[7], numbers[8]}};
-    float given[4][4], inverse[4][4], local[4][4];
-    if (matrix)
+    if (matrix) {
+        float given[4][4];
         std::copy(numbers, numbers + 16, &given[0][0]);
-    else
-        VN_matrixScalRotTrans(&place.scaling, &place.rotation, &place.translation, given);
-    const bool inWorld = isGlobal(command->type) && model->father;
-    if (inWorld) {
-        if (!VN_matrixInverse(model->father->gmat, inverse))
-            return fail("The model's father has no size.");
-        VN_matrixMultiply(given, inverse, local);
-        std::copy(&local[0][0], &local[0][0] + 16, &given[0][0]);
-    }
-    if (matrix || inWorld) {
         place.rotation = model->vrot;
         VN_matrixExtractTransformations(given, &place.scaling, &place.rotation, &place.translation);
+    }
+    if (isGlobal(command->type) && model->father) {
+        float inverse[4][4];
+        if (!VN_matrixInverse(model->father->gmat, inverse))
+            return fail("The model's father has no size.");
+        place = underFather(model, place, inverse);
     }
     VN_modelSetState(model, &place.scaling, &place.rotation, &place.translation);
     *run.changed = 1;

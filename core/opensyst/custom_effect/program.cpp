@@ -76,7 +76,7 @@ EffectProgram::~EffectProgram()
         fclose(stream);
     close(input);
     close(output);
-    for (int i = 0; i < 50 && !isLost && process.isRunning(); ++i)
+    for (const double end = now() + timeToEnd; now() < end && !isLost && process.isRunning();)
         usleep(2000);
     process.stop();
 }

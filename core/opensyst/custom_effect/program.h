@@ -29,6 +29,10 @@ class EffectProgram
     bool saidMore();           // it has sent more than was read
     static double timeLimit(); // in seconds
 
+    // Call this before the end of this object if the program still has work to do when it has read all. Otherwise it is
+    // stopped soon
+    void letFinish() { timeToEnd = timeLimit(); }
+
   private:
     EffectProgram() = default;
     bool waitFor(short sending); // until data can be sent or read; false: time is up, or the program is gone
@@ -41,5 +45,6 @@ class EffectProgram
     std::string said; // output received so far; what follows `used` isn't read yet
     size_t used = 0;
     double deadline = 0;
+    double timeToEnd = 0.1; // after the end of its input
     bool isLost = false, hasEnded = false;
 };

@@ -178,6 +178,10 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
         vn_cusAbandonIcon(std::exchange(effect->icon, nullptr));
     }
     const bool stays = result >= 0 && effect->icon && vn_cusAddInstance(module, effect, -1);
+    if (result >= 0 && !stays) // the program may write a file of its own now
+        for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
+            if (command->program)
+                command->program->letFinish();
     if (!stays)
         VN_cusClosePipes(effect);
     if (effect->kind == VN_CUS_DRIVER && driver && result >= 0)

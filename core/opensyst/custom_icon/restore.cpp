@@ -299,7 +299,7 @@ static void takeOwnShape(__VN_Model *model)
 {
     for (__VN_Model *from = model; from; from = VN_modelNextSon(model, from)) {
         __VN_Model *copy = vn_usedByCopy(from);
-        const bool hasOnlyEffects = from->nbdef == 1 && from->latdep == from && !vn_modelHasDeformer(from);
+        const bool hasOnlyEffects = from->nbdef > 0 && from->latdep == from && !vn_modelHasDeformer(from);
         if (copy != from && copy->nbdef > 0 && hasOnlyEffects &&
             vn_cusTransferPoints(copy->type, from->data[0], copy->data[0]))
             VN_modelTouchGeometry(copy);

@@ -73,7 +73,7 @@ Focus focusOfLens(const VN_Camera &camera)
     const Lens lens = {camera.focalLength * inchesPerMillimetre, camera.fStop, camera.focusDistance * 12};
     const float sharp = sharpCoc(), largest = largestCoc(lens);
     return {nearLimit(lens, sharp) / 12, farLimit(lens, sharp) / 12, farLimit(lens, 0.85f * largest) / 12,
-            largest * float(VN_defaultControl.xres)};
+            largest * float(VN_ren.xres)};
 }
 
 Focus focusOfUser(const VN_Camera &camera)

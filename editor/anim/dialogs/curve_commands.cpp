@@ -7,6 +7,7 @@
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
 #include "core/model/graflist.h"
+#include "core/system/status.h"
 #include "dialogs/f_curve_manager.h"
 #include "dialogs/freeze_cycle.h"
 #include "editor/anim/dialogs.h"
@@ -26,8 +27,9 @@ void vn_freezeCycleDialog(__VN_GrafNode *first)
         },
         [](__VN_Dialog *, int) {},
         [first](__VN_Dialog *dialog) {
-            vn_freezeSelectedFcurveCycle(first, VN_getTexedFloat(dialog, START) / VN_frameRate,
-                                         VN_getTexedFloat(dialog, END) / VN_frameRate);
+            if (!vn_freezeSelectedFcurveCycle(first, VN_getTexedFloat(dialog, START) / VN_frameRate,
+                                              VN_getTexedFloat(dialog, END) / VN_frameRate))
+                displayStatusWarning("No selected f-curve has cycles in these frames.");
         });
 }
 
@@ -51,7 +53,7 @@ void vn_dialogFcurveManager()
         return;
 
     const float tolerance = VN_getTexedFloat(dialog, TOLERANCE);
-    const std::vector<fcurve *> curves = item == ALL ? vn_editedCurves() : vn_selectedCurves();
+    const std::vector<fcurve *> curves = item == ALL ? vn_editedCurves() : vn_curvesToChange();
     vn_saveCurves(curves);
     for (fcurve *fcv : curves)
         vn_fcurveRemoveKeyRound(fcv, tolerance);

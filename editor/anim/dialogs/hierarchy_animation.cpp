@@ -106,7 +106,8 @@ int VN_dialogFilterTracks()
 
 namespace
 {
-// A hierarchy of the scene with selected elements
+// A hierarchy of the scene with selected elements. A camera or spot light is one with its interest, although each has a
+// root of its own in the graph list.
 struct Target {
     __VN_GrafNode *root;
     int nbSelected = 0;
@@ -121,16 +122,23 @@ static std::vector<Target> selectedHierarchies()
         if (node->selected == VN_SELECTED_NOT)
             continue;
         __VN_GrafNode *root = node->type == VN_GRAF_SUBMODEL ? VN_graflistFindRoot(node) : node;
-        if (targets.empty() || targets.back().root != root)
+        if (targets.empty() || (targets.back().root != root && targets.back().root->data != root->data))
             targets.push_back({root});
         ++targets.back().nbSelected;
     }
     return targets;
 }
 
+// The curves of a camera or spot light belong to its interest, so they are also meant if only the camera or light is
+// selected. Its node comes after that of the interest.
 static bool isSelected(const __VN_Elem *elem)
 {
-    return elem && elem->grafNode && elem->grafNode->selected != VN_SELECTED_NOT;
+    const __VN_GrafNode *node = elem ? elem->grafNode : nullptr;
+    if (!node || node->selected != VN_SELECTED_NOT)
+        return node != nullptr;
+    const bool isInterest = node->type == VN_GRAF_CAMERA_INTEREST || node->type == VN_GRAF_SPOT_INTEREST;
+    return isInterest && node->next && node->next->data == node->data &&
+           node->next->selected != VN_SELECTED_NOT;
 }
 
 // Finds the element for each entry. Returns how many of these elements are selected. A single entry fits any single
@@ -148,7 +156,7 @@ static int match(VN_ElemDict *dict, VN_HierAnim *anim, const Target &target)
         count += isSelected(entry.elem);
     }
     if (count > 0 || anim->nbElems != 1 || target.nbSelected != 1 || !isSelected(root))
-        return count;
+        return std::min(count, target.nbSelected);
     anim->elems[0].elem = root;
     return 1;
 }

@@ -276,7 +276,12 @@ bool vn_Texture2DPage::takePicture(bool again)
     vn_statusWork("Loading the texture, please wait...");
     shownFrame = frame;
     VN_setFileName(work, frame);
-    const std::string path = vn_picturePath(work->fileName ? work->fileName : "");
+    if (!work->fileName) {
+        VN_pictureDisposeRGBA(&view->picture);
+        VN_displayStatusError("This script can't be read: renders would fail.");
+        return false;
+    }
+    const std::string path = vn_picturePath(work->fileName);
     const int shown = vn_cropViewNewPicture(view, path.c_str(), again);
     if (shown == NOTHING)
         VN_displayStatusError(" The texture file is not readable.");

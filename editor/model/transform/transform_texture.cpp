@@ -15,6 +15,7 @@
 #include "core/model/model_types.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
+#include "core/system/status.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 #include "editor/matter/current_texture.h"
@@ -61,6 +62,11 @@ static void move(const ObjectTransform &pass, __VN_LclMap *texture)
     VN_displayTxtTrans(texture);
 }
 
+static bool isFlat(const __VN_LclMap *texture)
+{
+    return texture->method == VN_T2D_XY || texture->method == VN_T2D_XZ || texture->method == VN_T2D_YZ;
+}
+
 static void transformTextures(ObjectTransform pass)
 {
     const VN_GrafList *list = pass.view && pass.view->camera ? vn_viewGrafList(pass.view) : nullptr;
@@ -97,8 +103,11 @@ static void transformTextures(ObjectTransform pass)
             VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR);
         });
     VN_glbManip.inputKind = inputKind;
-    if (!pass.first)
-        vn_refreshSelected();
+    if (pass.first)
+        return;
+    vn_refreshSelected();
+    if (pass.kind == TRANSLATION && VN_shwSup && std::ranges::any_of(textures, isFlat))
+        VN_displayStatusMessage("Flat pictures only move while \"Show Support\" is off.");
 }
 
 void VN_txtScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op)

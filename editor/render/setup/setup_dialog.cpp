@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <string>
+#include <utility>
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
@@ -31,6 +32,7 @@
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "dialogs/render_setup.h"
+#include "draw/over_picture.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
@@ -44,6 +46,7 @@
 #include "editor/view/draw_over.h"
 #include "editor/view/refresh.h"
 #include "editor/view/shading_dialog.h"
+#include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
 namespace
@@ -72,8 +75,13 @@ struct Setup {
     int32_t smoothsLines = !isSmoothedByHardware() || control.antalias == VN_ANTIALIAS_HARDWARE;
     bool isAntialiasKept = false; // the anti-aliasing dialog was accepted
 
+    // A view that shows only the scene, but has the shape of the background picture while the dialog needs that
+    __VN_Grafport *shapedView = nullptr;
+    float formerAspect = 1;
+
     bool isTracer() const { return kind == VN_RENDER_TRACER; }
     bool isBuiltIn() const { return kind == VN_RENDER_BUILT_IN; }
+    bool isOverPicture() const { return kind == VN_RENDER_ROTO_WIRE || kind == VN_RENDER_ROTO_SHADED; }
     bool isSmoothedByHardware() const { return kind == VN_RENDER_DEPTH_CUE || kind == VN_RENDER_GHOST; }
     int32_t &antialiasSwitch() { return isSmoothedByHardware() ? smoothsLines : antialias; }
 
@@ -85,6 +93,7 @@ struct Setup {
     void fitFrames(int changed);
     void chooseKind(int chosen);
     bool findBackground();
+    void endShape();
     void browse();
     void chooseDatabase();
     void browseScript(int item, const char *prompt);
@@ -294,6 +303,10 @@ bool Setup::findBackground()
         VN_statusDisplayMessage("No background picture: back to the built-in renderer.", VN_SEVERITY_WARNING);
         return false;
     }
+    if (!vn_isOverPicture(*view)) {
+        shapedView = view;
+        formerAspect = view->camera->aspect;
+    }
     VN_dovPictSetPos(view);
     VN_dovSetViewport(view);
     VN_doSaveCamPos(view);
@@ -303,10 +316,25 @@ bool Setup::findBackground()
     return true;
 }
 
+void Setup::endShape()
+{
+    __VN_Grafport *view = std::exchange(shapedView, nullptr);
+    if (!view)
+        return;
+    if (view->camera->viewType == VN_VIEW_PERSPECTIVE)
+        vn_doRestoreFormat(view);
+    view->camera->aspect = formerAspect;
+    VN_getWindowViewport(view);
+}
+
 void Setup::chooseKind(int chosen)
 {
+    if (shapedView) {
+        endShape();
+        showSize(0);
+    }
     kind = chosen;
-    if ((kind == VN_RENDER_ROTO_WIRE || kind == VN_RENDER_ROTO_SHADED) && !findBackground())
+    if (isOverPicture() && !findBackground())
         kind = VN_RENDER_BUILT_IN;
     showKind();
 }
@@ -618,6 +646,8 @@ void vn_dialogRender()
         control.sampling = keptAntialias.sampling;
     setup.show();
     VN_dialogDraw(dialog);
+    if (setup.isOverPicture())
+        setup.chooseKind(setup.kind);
 
     int item = 0;
     while (item != CANCEL && !((item == OK || item == START) && setup.store())) {
@@ -630,6 +660,7 @@ void vn_dialogRender()
         control.antalias = former.method;
     if (item == CANCEL && !keepsAntialias)
         control.sampling = former.sampling;
+    setup.endShape();
     VN_dialogClose(dialog);
     if (item == START)
         setup.start();

@@ -245,7 +245,7 @@ void VN_packageDump()
         return;
     if (view->camera->mode != VN_CAMERA_ORTHOGRAPHIC)
         return VN_systemNotice("Works only with orthogonal view.",
-                               "A click on the title of a view chooses it.", "");
+                               "Click the letter in the title of one, like FRONT.", "");
     bool hasFaces = false;
     eachFace(view, [&](__VN_Model *) { hasFaces = true; });
     if (!hasFaces)

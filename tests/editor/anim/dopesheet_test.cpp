@@ -267,6 +267,19 @@ TEST_F(DopeSheet, CopiesKeepTheirShapeInALongerZone)
     EXPECT_NEAR(VN_fcurveFrameValue(curve, 32), before, 1e-3);
 }
 
+TEST_F(DopeSheet, CopiesStayInsideOfAShorterZone)
+{
+    moving("ball", {10, 19, 33});
+    update();
+    drag(10, 20);
+    VN_dopeItemOper(VN_DOPE_COPY);
+    drag(10, 10, gl::RIGHTMOUSE);
+    drag(30, 33);
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    EXPECT_EQ(frames(curve), (Frames{10, 19, 30, 32, 33}));
+    EXPECT_NEAR(VN_fcurveFrameValue(curve, 33), 33, 1e-3);
+}
+
 TEST_F(DopeSheet, MovesAndCopiesTheKeysOfModelsOnPaths)
 {
     const auto follower = [&](const char *name, const Frames &at) {

@@ -2,6 +2,7 @@
 
 #include <math.h>
 
+#include <filesystem>
 #include <fstream>
 #include <functional>
 
@@ -26,11 +27,13 @@
 #include "core/model/transform.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/browser.h"
 #include "dialogs/play_control.h"
 #include "dialogs/plot_confirmation.h"
 #include "dialogs/sequence_offset_and_scale.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/key_view.h"
+#include "editor/fcurve_editor.h"
 #include "editor/motion/commands.h"
 #include "editor/motion/paths.h"
 #include "platform/gl/gl.h"
@@ -611,4 +614,36 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         }
     VN_materialDisassociate(ball, material, 1, 0);
     disposeMaterials({material});
+}
+
+TEST_F(MotionCommands, CurveCommandsTellThatNoCurveIsSelected)
+{
+    const std::pair<void (*)(), const char *> cases[] = {
+        {[] { VN_setSelectedFcurveInterp(VN_INTERP_LINEAR); }, "f-curve must be selected"},
+        {vn_dialogFcurveManager, "f-curve must be selected"},
+        {[] { vn_freezeCycleDialog(nullptr); }, "No selected f-curve has cycles"}};
+    for (const auto &[command, expected] : cases) {
+        const std::string said = toldBy(command, {{1}});
+        EXPECT_NE(said.find(expected), said.npos) << expected << said;
+    }
+}
+
+TEST_F(MotionCommands, RawCurvesComeBackFromTheirFiles)
+{
+    const std::string folder = std::filesystem::temp_directory_path();
+    const auto run = [&](int (*command)(), const char *name) {
+        return toldBy([=] { command(); }, {DialogUser::typed(dialogs::browser::NAME, folder + "/" + name),
+                                           {dialogs::browser::OK}});
+    };
+    const auto textOf = [&](const char *name) {
+        std::ifstream file(folder + "/" + name + ".fraw");
+        return std::string{std::istreambuf_iterator<char>(file), {}};
+    };
+    std::ofstream(folder + "/given.fraw") << "2     2 \n0     1     0     0 \n0.5     2.5     3     3 ";
+    run(VN_rawfcurveRead, "given");
+    run(VN_rawfcurveWrite, "written");
+    EXPECT_EQ(textOf("given"), textOf("written"));
+
+    std::ofstream(folder + "/other.fraw") << "something else";
+    EXPECT_NE(run(VN_rawfcurveRead, "other").find("no keys"), std::string::npos);
 }

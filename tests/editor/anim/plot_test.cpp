@@ -205,14 +205,18 @@ TEST_F(Plots, OnlyWhoHasNoPathAtAllIsToldSo)
     __VN_Model *figure = shown("figure"), *hand = shown("hand", figure);
     ASSERT_EQ(1, vn_itemFollowPath(figure, VN_GRAF_MODEL,
                                    splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {9, 0, 0}}), 1, 9, 1));
+    const auto isTold = [] {
+        testing::internal::CaptureStderr();
+        vn_motionPathToExplicit();
+        return testing::internal::GetCapturedStderr().find("No path animation") != std::string::npos;
+    };
     for (const bool isLeft : {true, false}) { // the second time, nothing follows a path any more
         selectOnly(nodeOf(figure));
         VN_selectGrafnode(list, nodeOf(hand), VN_SELECT_NODE);
-        testing::internal::CaptureStderr();
-        vn_motionPathToExplicit();
-        const std::string told = testing::internal::GetCapturedStderr();
-        EXPECT_EQ(isLeft, told.find("No path animation") == told.npos) << told;
+        EXPECT_NE(isLeft, isTold());
     }
+    selectOnly(nodeOf(VN_procData->camera, VN_GRAF_CAMERA));
+    EXPECT_TRUE(isTold());
 }
 
 // When a model leaves its path, its new curves must keep its position in each frame, whatever else moves it. Objects

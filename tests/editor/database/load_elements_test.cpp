@@ -1,10 +1,12 @@
 #include <filesystem>
 #include <fstream>
 
+#include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/dbdir.h"
 #include "core/database/hieranim.h"
+#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -13,6 +15,8 @@
 #include "core/geometry/primitive.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/material.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
@@ -257,19 +261,19 @@ class LoadAnimations : public LoadElements
 
     // Writes a file with one curve for each named element, which goes from 0 to `end` in a second. `switched`: the
     // relation that the curve switches on and off.
-    void writeAnimation(std::initializer_list<const char *> names, float end, int switched = -1)
+    void writeAnimation(std::initializer_list<const char *> names, float end, int switched = -1,
+                        VN_ChapKind kind = VN_CHAP_MODELS, int fcvType = VN_FCV_MODEL_TRANSLATION_X)
     {
         VN_HierAnim anim;
-        VN_hieranimInit(&anim, chapter(VN_CHAP_MODELS));
+        VN_hieranimInit(&anim, chapter(kind));
         for (const char *name : names)
             VN_hieranimAddElem(&anim, name, -1);
 
         FILE *file = fopen(pathOf("ANIMATION/drive.1-0.ani").c_str(), "wb");
         VN_dbfileWriteBinHeader(file, VN_versionOutput, 0x5380F635);
-        vn_hieranimBinaryWrite("MODELS", &anim, file);
+        vn_hieranimBinaryWrite(dict->chapters[chapter(kind)].name, &anim, file);
         for (int i = 0; i < anim.nbElems; ++i) {
-            fcurve *curve = VN_fcurveAllocate(
-                switched < 0 ? VN_FCV_MODEL_TRANSLATION_X : VN_FCV_ACTIVATION_CURVE, nullptr);
+            fcurve *curve = VN_fcurveAllocate(switched < 0 ? fcvType : VN_FCV_ACTIVATION_CURVE, nullptr);
             VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, 0));
             VN_fcurveAddKey(curve, VN_fkeyCreate(1, end, 0, 0, 0));
             VN_elemdictWriteAnimation(file, curve, i, 0, switched, 0, 1);
@@ -447,6 +451,25 @@ TEST_F(LoadAnimations, GoToWhatIsSelected)
     EXPECT_FALSE(curveOf(car));
     EXPECT_EQ(2, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_ANIMATION)]))
         << "the file and one curve";
+    VN_pDbiin = nullptr;
+}
+
+// The curves of a spot light belong to the element of its interest, but the user selects the light.
+TEST_F(LoadAnimations, GoToASelectedSpotLight)
+{
+    VN_pDbiin = &db;
+    light *spot = VN_newLight(VN_LIGHT_SPOT);
+    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    __VN_Elem *interest = VN_edGetElemFromLight(spot, nullptr);
+    ASSERT_TRUE(interest);
+    writeAnimation({interest->listNode->name}, 10, -1, VN_CHAP_LIGHTS, VN_FCV_SPOT_CONE);
+    for (__VN_GrafNode *node : vn_nodes(list))
+        if (node->type == VN_GRAF_SPOT)
+            VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    VN_elemdictSetNewFlag(dict, 1, 0);
+    enter(VN_CHAP_ANIMATION, "drive");
+    EXPECT_EQ(1, VN_dbLoadHierAnimFromDict(dict, chapter(VN_CHAP_ANIMATION), 0));
+    EXPECT_TRUE(VN_edFindFcv(interest, VN_RELGR_PARAM, VN_ATTR_SPOT_CONE));
     VN_pDbiin = nullptr;
 }
 

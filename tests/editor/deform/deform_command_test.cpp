@@ -150,6 +150,21 @@ TEST_F(DeformCommand, ModelsArePutOnPickedCurves)
     EXPECT_EQ(cube->nodeSplFit, nullptr);
 }
 
+// Most models have a surface, but only two kinds can carry others.
+TEST_F(DeformCommand, AClickOnAMeshIsNoSurface)
+{
+    __VN_Model *floor = add("floor", VN_MODELTYPE_MESH, VN_meshCube({9, 1, 9}, {0, -1, 0}));
+    select(cube);
+    VN_Event *event = nullptr;
+    dialogUser.picks = {nodeOf(floor)};
+    vn_patchFittingCreate(&event, 0);
+    std::string shown;
+    for (const std::string &call : gl::record(vn_statusRedraw))
+        shown += call;
+    EXPECT_NE(shown.find("There is no patch or NURBS surface"), std::string::npos) << shown;
+    EXPECT_EQ(cube->nodePtchFit, nullptr);
+}
+
 TEST_F(DeformCommand, ABentBranchIsMeasuredAsItWasBefore)
 {
     __VN_Model *curve = addCurve({{10, 0, 0}, {22, 5, 0}}),

@@ -14,6 +14,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/shape.h"
 #include "core/model/duplicate.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
@@ -553,6 +554,23 @@ TEST_F(CustomEffects, CopiedWithTheirModelsWorkOnTheCopies)
     });
     for (const char *name : {"column", "column_1"})
         EXPECT_NEAR(0, std::remainder(twistOf(copied.at(name)) - 6 * 75 * 23 / 47.0, 360), 0.01) << name;
+}
+
+// By default, the copy of a model with shape keys only gets its present shape.
+TEST_F(CustomEffects, CopiedWithAModelThatHasShapesWorkOnce)
+{
+    const auto copied = after([] {
+        VN_GrafList *list = vn_currentGrafList();
+        for (const float time : {0.0f, 1.0f})
+            vn_shapeInsertKey(find("column"), time);
+        VN_sceneFrameUpdate(30);
+        VN_graflistSetMultiSelection(list, 1);
+        for (const char *name : {"twister", "column"})
+            VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_SELECT_NODE);
+        vn_duplicateSelection(0, 0);
+        VN_sceneFrameUpdate(24);
+    });
+    EXPECT_NEAR(0, std::remainder(twistOf(copied.at("column_1")) - 6 * 75 * 23 / 47.0, 360), 0.01);
 }
 
 // A copy stands still if the effect's icon isn't copied, too.

@@ -15,9 +15,11 @@
 #include "core/database/dbdir.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
+#include "core/matter/appearance_copy.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/model/history.h"
 #include "core/model/history/shaders.h"
@@ -134,11 +136,22 @@ TEST_F(Shaders, CopiesUseTheLightsThatTheUserChose)
     VN_edAddUDF(from, chapter(VN_CHAP_MATERIALS), from->materialShader);
     VN_elemdictAddUDFElemRelation(from->materialShader, dict, elem(VN_CHAP_LIGHTS, lampElem), lights, 2);
 
-    VN_copyMaterialShaders(to, from);
-    for (__VN_Material *material : {from, to}) {
-        char *names = VN_getRelationList(material->materialShader, lights, 2);
-        EXPECT_STREQ("lamp", names);
+    const auto chosen = [=](__VN_UDF *shader) {
+        char *names = VN_getRelationList(shader, lights, 2);
+        const std::string text = names ? names : "";
         free(names);
+        return text;
+    };
+
+    VN_copyMaterialShaders(to, from);
+    __VN_Texture3D *solid = VN_texture3DAllocate();
+    add(VN_CHAP_TEXTURES3D, "solid", solid);
+    VN_copyT3DShader(solid, from->materialShader);
+    __VN_Texture3D *copy = vn_textureCopyInScene(solid, false);
+    EXPECT_EQ("lamp", chosen(solid->udf));
+    EXPECT_EQ("lamp", chosen(copy->udf));
+    for (__VN_Material *material : {from, to}) {
+        EXPECT_EQ("lamp", chosen(material->materialShader));
         VN_deleteMaterialShaders(material);
         free(material);
     }

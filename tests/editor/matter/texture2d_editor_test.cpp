@@ -11,6 +11,8 @@
 #include "core/picture/picture.h"
 #include "core/picture/png.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "core/system/text.h"
 #include "dialogs/texture_file_2d.h"
 #include "dialogs/texture_information.h"
@@ -247,6 +249,17 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
 
     free(std::exchange(VN_texturePath, former));
     std::filesystem::remove_all(folder);
+}
+
+TEST_F(Texture2DEditorTest, AMissingScriptIsTold)
+{
+    user.dialogs = {{{SCRIPT}, User::typed(PICTURE, "/nowhere.txt"), {CANCEL}}};
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    vn_statusCloseFile();
+    VN_statusDeleteFile();
+    EXPECT_NE(vn_statusOfRun().find("This script can't be read"), std::string::npos) << vn_statusOfRun();
 }
 
 TEST_F(Texture2DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)

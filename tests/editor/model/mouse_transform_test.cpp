@@ -30,12 +30,15 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/history.h"
 #include "core/model/history/step.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/transform/transform_keys.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/increments.h"
 #include "dialogs/translation.h"
@@ -715,6 +718,19 @@ TEST_F(PointTransform, ATextureKeepsItsMiddleWhenItIsScaled)
     drag(gl::MIDDLEMOUSE, 6, 4, [&] { VN_txtTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
     EXPECT_FLOAT_EQ(10 * 0.02f * 0.2f, texture->vOffset);
     EXPECT_EQ(VN_INPUT_DRAG, VN_glbManip.inputKind);
+
+    // Moving the support changes only round projections.
+    VN_shwSup = 1;
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    for (const auto &[method, isTold] : {std::pair(VN_T2D_SPHERICAL, false), {VN_T2D_XY, true}}) {
+        texture->method = method;
+        VN_txtTrans(&pointer->view, VN_GROUPTYPE_X, &typed, '=');
+        EXPECT_EQ(isTold, vn_statusOfRun().find("Flat pictures") != std::string::npos);
+    }
+    vn_statusCloseFile();
+    VN_statusDeleteFile();
+    VN_shwSup = 0;
 }
 
 // The dialog is opened by pressing two buttons while the key is held, so no command of a module is running.

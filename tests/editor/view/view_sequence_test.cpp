@@ -121,6 +121,18 @@ TEST_F(ViewSequence, KeepsTheShapeOfThings)
     EXPECT_EQ(camera.aspect, 1.18f);
 }
 
+// Also after the dialog for shaded views, which makes the background black
+TEST_F(ViewSequence, LeavesTheBackgroundOfSurfacesTransparent)
+{
+    VN_defaultControl.rendfrm = 2;
+    props.clearColor = {0, 0, 0, 1};
+    VN_renderSgi(VN_DISPLAY_SHADE, &props);
+    const VN_PictureRGBA picture = read(2);
+    ASSERT_TRUE(picture.pixels);
+    EXPECT_EQ(0u, picture.pixels[0] >> 24);
+    free(picture.pixels);
+}
+
 TEST_F(ViewSequence, IsStoppedBetweenTwoFrames)
 {
     VN_defaultControl.rendfrm = 60;

@@ -6,6 +6,7 @@
 
 #include "core/database/playctrl.h"
 #include "core/geometry/face.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"
 #include "core/picture/picture.h"
 #include "core/picture/png.h"
@@ -15,7 +16,9 @@
 #include "dialogs/ghost_frames.h"
 #include "dialogs/hardware_render_setup.h"
 #include "dialogs/layout.h"
+#include "dialogs/render_setup.h"
 #include "dialogs/rotoscopy.h"
+#include "editor/render/setup.h"
 #include "editor/view/camera_control.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/postscript.h"
@@ -199,6 +202,17 @@ TEST_F(ViewSettings, PicturesOfOtherProgramsLieBehindAView)
     };
     EXPECT_EQ(2, choose("/plan.png", SINGLE));
     EXPECT_EQ(2, choose("/walk.2.png", SEQUENCE)) << "begins with walk.1";
+
+    // Renders over the picture have its size, and the view keeps its own.
+    front.hilite = 1;
+    const int width = front.viewport.xmax - front.viewport.xmin;
+    const float aspect = front.camera->aspect;
+    user.dialogs = {{{dialogs::render_setup::KIND, VN_RENDER_ROTO_WIRE}, {dialogs::render_setup::CANCEL}}};
+    vn_dialogRender();
+    EXPECT_EQ("2", user.seen.back()[dialogs::render_setup::WIDTH]);
+    EXPECT_EQ(width, front.viewport.xmax - front.viewport.xmin);
+    EXPECT_EQ(aspect, front.camera->aspect);
+    front.hilite = 0;
 
     free(std::exchange(VN_texturePath, former));
     free(front.rotoSettings.dovName);
