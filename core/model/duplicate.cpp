@@ -390,8 +390,10 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
         vn_pathNoteKeys(VN_edFindFcv(toElem, VN_RELGR_TRANSFO, VN_REL_MODEL_PATH), to->path);
 
     // If only some axes of a hand have keys, the others are those of its goal. At this frame it may be out of reach.
-    if (from->invKin && from->invKin->goalState != VN_IKGOAL_NONE && vn_invKinUsersAxes(to))
-        VN_invKinSetGoal(to, from->invKin->goal);
+    if (from->invKin && from->invKin->goalState != VN_IKGOAL_NONE && vn_invKinUsersAxes(to)) {
+        to->invKin->goal = from->invKin->goal;
+        to->invKin->goalState = VN_IKGOAL_SOLVED; // the copy has the pose already, and edits take the goal along
+    }
 }
 
 // Places the copy's box beside its father's, like the original's box in the schematic.

@@ -471,7 +471,10 @@ void VN_dynaSimulationCheckExistence(__VN_Model *chain)
         return std::any_of(curves.begin(), curves.end(),
                            [](const fcurve *curve) { return curve && VN_fcurveCheckForRawKeys(curve); });
     };
-    __VN_Model *turning = vn_isRootOfJoints(chain) && chain->son ? chain->son : chain;
-    chain->chnVars->simExist = anyRaw(curvesOf(chain, VN_ATTR_MODEL_TRANSLATION)) ||
-                               anyRaw(curvesOf(turning, VN_ATTR_MODEL_ROTATION));
+    bool exists = anyRaw(curvesOf(chain, VN_ATTR_MODEL_TRANSLATION));
+    // The first joint has no keys if its rotation is fixed, but those below have some.
+    const bool isRoot = vn_isRootOfJoints(chain);
+    for (__VN_Model *body = isRoot ? chain->son : chain; body && !exists; body = isRoot ? body->son : nullptr)
+        exists = anyRaw(curvesOf(body, VN_ATTR_MODEL_ROTATION));
+    chain->chnVars->simExist = exists;
 }
