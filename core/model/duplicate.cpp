@@ -389,10 +389,11 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
     if (to->path && toElem) // a copied path doesn't know yet that keys are linked to its points
         vn_pathNoteKeys(VN_edFindFcv(toElem, VN_RELGR_TRANSFO, VN_REL_MODEL_PATH), to->path);
 
-    // If only some axes of a hand have keys, the others are those of its goal. At this frame it may be out of reach.
+    // If only some axes of a hand have keys, the others are those of its goal. At this frame it may be out of reach. The
+    // copy has the pose already, and edits drop only solved goals, so that the hand comes along.
     if (from->invKin && from->invKin->goalState != VN_IKGOAL_NONE && vn_invKinUsersAxes(to)) {
         to->invKin->goal = from->invKin->goal;
-        to->invKin->goalState = VN_IKGOAL_SOLVED; // the copy has the pose already, and edits take the goal along
+        to->invKin->goalState = VN_IKGOAL_SOLVED;
     }
 }
 

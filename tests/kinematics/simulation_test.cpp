@@ -1411,6 +1411,22 @@ TEST_F(Simulation, AnArmHangsDownAlthoughItsHandHasKeys)
     }
 }
 
+// The first joint then has no simulated keys.
+TEST_F(Simulation, AForearmBelowAFixedOneIsShownAsSimulatedAfterALoad)
+{
+    __VN_Model *arm = chain({}, 2, 5, 0, 1), *hand = arm->son->son->son;
+    arm->chnVars->rotLock = arm->chnVars->rotLockZ = 1;
+    moveFromFrame5(hand, VN_FCV_MODEL_TRANSLATION_Y, 3, 0.1f);
+    simulate(60);
+    at(60);
+    const VN_Vector hanging = hand->gtrs;
+    EXPECT_LT(hanging.y, -2);
+    VN_dynamicChainsUpdate();
+    for (const int frame : {0, 60})
+        at(frame);
+    EXPECT_TRUE(near(hanging, hand->gtrs));
+}
+
 // A hand holds the ball until the ball is thrown, and hair stays on its head.
 TEST_F(Simulation, ConstraintsHoldWhatASimulationDoesntMove)
 {

@@ -64,6 +64,7 @@
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/primitive_dialogs.h"
 #include "editor/geometry/revolve_command.h"
+#include "editor/model/duplicate.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/editor/dialog_user.h"
 
@@ -1094,6 +1095,32 @@ TEST_F(ModelCommand, TheImageOfAnArmReachesForMirroredPlaces)
                           1e-3f)
                     << second << ", " << time << ", " << of->name;
         }
+    }
+    VN_glbDuplic = former;
+}
+
+// The hand has no keys for its height, so it is lifted with the arm, also if the copy hasn't been evaluated yet.
+TEST_F(ModelCommand, ACopiedArmIsLiftedWithItsHand)
+{
+    const VN_DuplicSettings former = std::exchange(VN_glbDuplic, {});
+    VN_glbDuplic.transfoAnim = 1;
+    __VN_Model *arm = VN_chainCreate({}, {});
+    models.push_back(arm);
+    __VN_Model *elbow = VN_chainAddJoint(arm, 0, 0, {0, 0, 0.5f}, 2, VN_IKCNS_NONE),
+               *hand = VN_chainAddJoint(elbow, 0, 0, {0, 0, -1}, 2, VN_IKCNS_NONE);
+    ASSERT_TRUE(hand);
+    animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 3}, {1, 2}});
+    at(0);
+    VN_clearSelection(nullptr);
+    VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+    __VN_Model *copy = made([] { vn_duplicateSelection(0, 0); });
+    ASSERT_TRUE(copy);
+
+    const VN_Vector up = {0, 5, 0};
+    VN_modelSetTranslation(copy, &up, VN_SELECT_BRANCH, 0);
+    for (const float time : {0.0f, 1.0f}) {
+        at(time);
+        EXPECT_LT(length(hand->gtrs + up - copy->son->son->son->gtrs), 1e-3f) << time;
     }
     VN_glbDuplic = former;
 }
