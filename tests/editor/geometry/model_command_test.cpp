@@ -1117,7 +1117,7 @@ TEST_F(ModelCommand, ACopiedArmIsLiftedWithItsHand)
     ASSERT_TRUE(copy);
 
     const VN_Vector up = {0, 5, 0};
-    VN_modelSetTranslation(copy, &up, VN_SELECT_BRANCH, 0);
+    VN_modelSafeSetTranslation(copy, &up, 1, VN_SELECT_BRANCH, 0);
     for (const float time : {0.0f, 1.0f}) {
         at(time);
         EXPECT_LT(length(hand->gtrs + up - copy->son->son->son->gtrs), 1e-3f) << time;
