@@ -1433,11 +1433,15 @@ TEST_F(Simulation, ConstraintsHoldWhatASimulationDoesntMove)
     __VN_Model *hand = cube("hand", {1, 1, 1}, {}), *thrown = ball("ball", 1, {}),
                *hair = chain({}, 2, 5, 0, 1), *image = chain({}, 2, 5, 0, 1);
     moveFromFrame5(hand, VN_FCV_MODEL_TRANSLATION_X, 0, 0.2f);
+    moveFromFrame5(hand, VN_FCV_MODEL_ROTATION_Z, 0, 3);
     for (__VN_Model *held : {thrown, hair}) {
         VN_itemSetConstraint(held, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         vn_dynaTransitionKey(held, 5);
     }
     vn_symmetrySetPair(image, hand);
+    __VN_Model *lamp = body(cube("lamp", {1, 1, 1}, {})); // attached, and with a fixed rotation
+    lamp->chnVars->posLock = lamp->chnVars->rotLock = lamp->chnVars->rotLockZ = 1;
+    vn_symmetrySetPair(lamp, hand);
     for (const int frame : {-3, 10}) {
         at(frame);
         EXPECT_TRUE(near(hand->gtrs, thrown->gtrs)) << frame << ", before the run";
@@ -1451,6 +1455,8 @@ TEST_F(Simulation, ConstraintsHoldWhatASimulationDoesntMove)
         EXPECT_NEAR(-gravity * time * time / 2, thrown->gtrs.y, 0.5f) << frame;
         EXPECT_TRUE(near(hand->gtrs, hair->gtrs)) << frame;
         EXPECT_TRUE(near(-hand->gtrs, image->gtrs)) << frame;
+        EXPECT_TRUE(near(-hand->gtrs, lamp->gtrs)) << frame;
+        EXPECT_NEAR(-hand->vrot.z, lamp->vrot.z, 1e-4f) << frame;
     }
 }
 

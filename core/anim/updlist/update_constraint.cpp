@@ -44,7 +44,7 @@ static bool isDynamic(const __VN_Model *model)
 }
 
 // Simulated models have keys for their motion. Constraints do to them what a simulation doesn't: they scale them, move
-// what is attached, and turn the roots of chains.
+// what is attached, and turn the roots of chains and what has a fixed rotation.
 static bool isLeftToSimulation(const __VN_Model *model, int relation)
 {
     const __VN_DynaChnVars *chain = vn_isSimulated(model) ? model->chnVars : nullptr;
@@ -52,7 +52,8 @@ static bool isLeftToSimulation(const __VN_Model *model, int relation)
         return isDynamic(model);
     if (relation == VN_REL_POSITION_CONSTRAINT || relation == VN_REL_POSITION_LIMIT)
         return !chain->posLock;
-    return relation != VN_REL_SCALING_CONSTRAINT && model->type != VN_MODELTYPE_NULL;
+    const bool isFixed = chain->rotLock && chain->rotLockX && chain->rotLockY && chain->rotLockZ;
+    return relation != VN_REL_SCALING_CONSTRAINT && model->type != VN_MODELTYPE_NULL && !isFixed;
 }
 
 // Such models are moved by their goals.
@@ -403,8 +404,7 @@ static bool choosePartners(__VN_Model *&follower, __VN_Model *&leader, int chann
     }
     if (exchange)
         std::swap(follower, leader);
-    const bool isRoot = follower->type == VN_MODELTYPE_NULL;
-    return !isDynamic(follower) || (isRoot && !isLeftToSimulation(follower, VN_REL_POSITION_CONSTRAINT));
+    return true;
 }
 
 // Whether the user moves a common ancestor. Both models may have keys of their own, so their symmetry is applied as in
@@ -434,13 +434,19 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
     if (leader == node->object) // its curves have set its values, but its matrices are of the former time
         VN_modelUpdateSonState(leader->father, leader, 1);
     int last = channel < 0 ? VN_CNSMODE_TRANSLATION : channel;
-    if (channel < 0 && vn_modelIsEffector(follower)) { // a hand can only be turned once its arm has its pose
+    // A hand can only be turned once its arm has its pose.
+    if (channel < 0 && vn_modelIsEffector(follower) && !isDynamic(follower)) {
         VN_Vector place;
         vn_symmetryVector(follower, leader, last--, data, 0, &place);
         VN_invKinSetGoal(follower, place);
         vn_solveGoal(follower, time);
     }
     for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel; c <= last; ++c) {
+        const int alike = c == VN_CNSMODE_SCALING    ? VN_REL_SCALING_CONSTRAINT
+                          : c == VN_CNSMODE_ROTATION ? VN_REL_ORIENTATION_CONSTRAINT
+                                                     : VN_REL_POSITION_CONSTRAINT;
+        if (isLeftToSimulation(follower, alike))
+            continue;
         VN_Vector value;
         vn_symmetryVector(follower, leader, c, data, 0, &value);
         if (c == VN_CNSMODE_SCALING)
