@@ -139,6 +139,7 @@ Session::~Session()
 Widget Session::createWindow(const char *name, const char *title)
 {
     const Widget window = XtVaCreatePopupShell(name, topLevelShellWidgetClass, app.shell, XmNtitle, title,
+                                               XmNiconName, title, // task bars show it
                                                XmNdeleteResponse, XmDO_NOTHING, nullptr);
     XmAddWMProtocolCallback(
         window, XInternAtom(app.display, "WM_DELETE_WINDOW", False),

@@ -760,6 +760,18 @@ static void closeWindow(Display *display, Window window)
     XSendEvent(display, window, False, NoEventMask, &event);
 }
 
+TEST_F(SessionTest, TaskBarsNameTheWindowsByTheirTitles)
+{
+    for (const char *window : {"panelWindow", "pictureWindow"}) {
+        char *title = nullptr, *inTaskBar = nullptr;
+        XFetchName(app.display, XtWindow(find(window)), &title);
+        XGetIconName(app.display, XtWindow(find(window)), &inTaskBar);
+        EXPECT_STREQ(inTaskBar, title);
+        XFree(title);
+        XFree(inTaskBar);
+    }
+}
+
 TEST_F(SessionTest, ClosingAWindowAsksBeforeChangesAreLost)
 {
     const std::vector<unsigned long> empty = picture();

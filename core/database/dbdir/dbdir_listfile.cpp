@@ -263,6 +263,12 @@ bool vn_dbCanBeListed(const char *name, const char *path)
     return isToken(name) && isToken(path);
 }
 
+bool vn_dbIsInUsersList(const char *directory, const char *path)
+{
+    std::string text = readFormer(listPath(directory, nullptr).c_str());
+    return !takeOut(text, nullptr, path).empty();
+}
+
 int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file, int append)
 {
     const std::string path = listPath(directory, file);

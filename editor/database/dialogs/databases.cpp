@@ -63,7 +63,7 @@ class DatabaseSetup
     string text(int item) const;
     void browse();
     void add();
-    VN_DbInfo *make(string name, const string &folder);
+    VN_DbInfo *make(const string &name, const string &folder);
     VN_DbInfo *link(const string &name, const string &path);
 
     __VN_Dialog *const dialog;
@@ -118,15 +118,21 @@ static void tellUnlisted(const string &path)
                      "DatabaseDir.rsrc takes no path with a blank:", path.c_str(), "Ok");
 }
 
-VN_DbInfo *DatabaseSetup::make(string name, const string &folder)
+// The name that a new database gets: blanks become "_".
+static string validName(const string &name)
 {
     char *valid = VN_dbnameCheckValidity(strdup(name.c_str()), 0);
     const std::unique_ptr<char, void (*)(void *)> owner(valid, free);
-    const string path = fs::path(folder) / (valid ? valid : "");
+    return valid ? valid : "";
+}
+
+VN_DbInfo *DatabaseSetup::make(const string &name, const string &folder)
+{
+    const string valid = validName(name), path = fs::path(folder) / valid;
     VN_DbInfo *made = nullptr;
-    const bool isForList = vn_dbCanBeListed(valid ? valid : "", path.c_str());
-    const int code = VN_dbCreateDatabase(dict, databases, &made, &VN_cid, valid ? valid : "", path.c_str(),
-                                         VN_cwd, isForList);
+    const bool isForList = vn_dbCanBeListed(valid.c_str(), path.c_str());
+    const int code =
+        VN_dbCreateDatabase(dict, databases, &made, &VN_cid, valid.c_str(), path.c_str(), VN_cwd, isForList);
     const string list = VN_dBWorkFnameExt;
     if (made && !isForList)
         tellUnlisted(path);
@@ -136,17 +142,37 @@ VN_DbInfo *DatabaseSetup::make(string name, const string &folder)
     return code == VN_DBM_LIST_NOT_WRITTEN ? databases->dbs[databases->count - 1] : made;
 }
 
+// Adds the database to the user's file, from which later sessions know it.
+static bool keepInList(VN_DbInfo *db)
+{
+    VN_DbDir alone = {1, &db, 0};
+    if (!vn_dbCanBeListed(db->name, db->path)) {
+        tellUnlisted(db->path);
+        return false;
+    }
+    const bool isKept = VN_dbDatabaseDirWrite(&alone, VN_cwd, nullptr, 1) == VN_DBM_LIST_SAVED;
+    if (!isKept)
+        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
+    return isKept;
+}
+
 VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
 {
     for (int i = 0; i < databases->count; ++i) {
         VN_DbInfo *db = databases->dbs[i];
         if (path != db->path)
             continue;
-        if (db->listed) {
+        if (!db->listed) {
+            db->listed = 1;
+            return db;
+        }
+        if (db->system || vn_dbIsInUsersList(VN_cwd, db->path)) {
             vn_dbMRequest(VN_DBM_DATABASE_LISTED_ALREADY, 0, 0, "");
             return nullptr;
         }
-        db->listed = 1;
+        // Only this session knows the database, since it was opened by the command line.
+        if (keepInList(db))
+            VN_dialogRequest("An entry has been added to the file", VN_dBWorkFnameExt, "", "Ok");
         return db;
     }
 
@@ -159,16 +185,18 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
     if (!db)
         return nullptr;
     VN_dbDatabaseListChapters(dict, db, 0);
-    if (!vn_dbCanBeListed(name.c_str(), path.c_str()))
-        tellUnlisted(path);
-    else if (VN_dbDatabaseDirWrite(databases, VN_cwd, nullptr, 1) != VN_DBM_LIST_SAVED)
-        vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
+    if (keepInList(db))
+        databases->modified = 0;
     return db;
 }
 
 void DatabaseSetup::add()
 {
-    const string name = text(NAME), folder = VN_diskPath(text(PATH));
+    const string folder = VN_diskPath(text(PATH));
+    string name = text(NAME);
+    // The name that a colleague typed for a new database must also find it.
+    if (std::error_code error; !fs::exists(VN_diskPath(fs::path(folder) / name), error))
+        name = validName(name);
     if (name.empty() || folder.empty())
         return VN_dialogRequest("Invalid Name or Path!", "", "", "Ok");
     // If the database exists already, link it: users without any database in their list are only offered to make a new

@@ -338,6 +338,31 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
     unsetenv("VN_DBDIR");
 }
 
+// Colleagues type the name as its maker did. A database of the command line isn't in the file yet.
+TEST_F(DatabaseManager, LinksDatabasesOfColleaguesForLaterSessions)
+{
+    const auto typed = DialogUser::typed;
+    using enum dialogs::database_set_up::Item;
+    write("DatabaseDir.rsrc", "");
+    setenv("VN_DBDIR", folder.c_str(), 1);
+    makeDatabase("our_films");
+    write("our_films/MODELS/van.1-0.hrc");
+    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
+
+    manage(0,
+           {{{LINK}},
+            {typed(PATH, folder), typed(NAME, "our films"), {ADD}, typed(NAME, "two"), {ADD}, {ADD}, {EXIT}},
+            {{CANCEL}}});
+    EXPECT_EQ("one two our_films ", databases());
+    EXPECT_EQ("DATABASE our_films \nPATH " + path("our_films") + " \nDATABASE two \nPATH " + path("two") +
+                  " \n",
+              read("DatabaseDir.rsrc"));
+    ASSERT_EQ(2u, user.asked.size());
+    EXPECT_NE(std::string::npos, user.asked[0].find("An entry has been added"));
+    EXPECT_EQ("|Database already in list.|", user.asked[1]);
+    unsetenv("VN_DBDIR");
+}
+
 // Such paths can't be written to the list of databases, so they are known only until the program ends.
 TEST_F(DatabaseManager, TakesDatabasesInFoldersWithBlanks)
 {
