@@ -132,8 +132,8 @@ static void checkDatabase(const std::string &database, const std::string &projec
                       ". If it was moved, change the line _dbPath of " + project + ".");
 }
 
-// Saving a scene can remove old versions. If the project's version is gone, the latest one is used.
-static void findVersion(std::string *text, const std::string &project)
+// Saving a scene can remove old versions. If the project's version is gone, the latest one is used, and true returned.
+static bool findVersion(std::string *text, const std::string &project)
 {
     const auto valueOf = [text](const char *setting) {
         const auto [start, length] = valueIn(*text, setting);
@@ -142,7 +142,7 @@ static void findVersion(std::string *text, const std::string &project)
     const std::string database = valueOf("_dbPath"), file = valueOf("_fullScnName");
     checkDatabase(database, project);
     if (file.empty() || std::filesystem::exists(VN_diskPath(database + "/SCENES/" + file)))
-        return;
+        return false;
     const std::string latest = findScene(database, VN_sceneOfFile(file));
     fprintf(stderr, "lumahost: %s was made for %s, which is gone: %s takes its place.\n", project.c_str(),
             VN_utf8FromLatin(file).c_str(), latest.c_str());
@@ -153,6 +153,7 @@ static void findVersion(std::string *text, const std::string &project)
         if (length > 0)
             text->replace(start, length, value);
     }
+    return true;
 }
 
 Project loadProject(DK_Tool &tool, const std::string &path)
@@ -170,13 +171,15 @@ Project loadProject(DK_Tool &tool, const std::string &path)
     if (!text.ends_with('\n') ||
         text.find("\n_imgCaching ") == std::string::npos) // last setting of the oldest projects
         throw Failure("The project " + path + " is damaged: its end is missing.");
-    findVersion(&text, path);
+    const bool isNewer = findVersion(&text, path);
     size_t start = first.size(); // in older projects, the inputs are at the end
     while (text.compare(start, inputKey.size(), inputKey) == 0)
         start = text.find('\n', start) + 1;
     const size_t end = std::min(text.find("\n" + inputKey, start), text.size());
     const std::unique_ptr<FILE, int (*)(FILE *)> settings(fmemopen(&text[start], end - start, "r"), fclose);
     tool.read(settings.get());
+    if (isNewer)
+        tool.followContent();
 
     Project chosen;
     std::istringstream lines(text);

@@ -5,6 +5,7 @@
 
 #include "platform/irix/plain_floats.h"
 #include "plugin/lumacast.h"
+#include "sceneapi/settings.h"
 
 static int scaled(int size, float scale)
 {
@@ -40,6 +41,17 @@ void Lumacast::setVantCamera()
     _cameraType = 1;
     setXres(_vantXres);
     setYres(_vantYres);
+}
+
+void Lumacast::followContent()
+{
+    const irix::PlainFloats plain;
+    if (!_sceneLoaded)
+        return;
+    QLN_sceneGetRenCtrlXRes(&_scene, &_vantXres);
+    QLN_sceneGetRenCtrlYRes(&_scene, &_vantYres);
+    if (_cameraType == 1)
+        setVantCamera();
 }
 
 void Lumacast::setPellorCamera()

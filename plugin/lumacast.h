@@ -40,6 +40,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     int open() override;
     std::vector<std::string> inputNames() const override { return _textures.names(); }
     std::vector<std::string> picturesInUse() const override { return _textures.picturesInUse(); }
+    void followContent() override;
     std::string chosen() override;
 
     int IsPackageable() const { return 0; }

@@ -216,6 +216,47 @@ void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, int f
     renumberUserData(&model->vrtUserKl, &model->vrtUserData, model->type, numbers);
 }
 
+void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former)
+{
+    const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
+    std::vector<int32_t> replaced(size_t(mesh->nbVertices), -1); // by new vertex
+    for (int i = 0; VN_gblIndex && i < former->nbVertices; ++i)  // those without polygons, too
+        if (VN_gblIndex[i] >= 0)
+            replaced[size_t(VN_gblIndex[i])] = i;
+    for (int i = 0; model->klusters && i < former->nbPolygons; ++i)
+        for (int k = 0; k < former->polygons[i].nbNodes; ++k)
+            if (const int now = mesh->polygons[i].nodes[k].vertex; now >= 0)
+                replaced[size_t(now)] = former->polygons[i].nodes[k].vertex;
+
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
+        const int32_t *indexes = cluster->indexes, *end = indexes + cluster->nbPoints;
+        std::vector<Kept> taken;
+        for (size_t i = 0; i < replaced.size(); ++i)
+            if (const int32_t *at = std::lower_bound(indexes, end, replaced[i]);
+                at != end && *at == replaced[i] && *at >= 0)
+                taken.push_back({int(i), int(at - indexes)});
+
+        auto *numbers = static_cast<int32_t *>(VN_malloc((taken.size() + 1) * sizeof(int32_t)));
+        if (!numbers)
+            return;
+        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next) {
+            const auto *before = reinterpret_cast<const VN_Vector *>(key->entries);
+            auto *places = static_cast<VN_Vector *>(VN_malloc((taken.size() + 1) * sizeof(VN_Vector)));
+            int count = 0;
+            for (const Kept &point : taken)
+                if (places && point.place < key->nbEntries)
+                    places[count++] = before[point.place] + mesh->vertices[point.number].position -
+                                      former->vertices[replaced[size_t(point.number)]].position;
+            free(std::exchange(key->entries, reinterpret_cast<float *>(places)));
+            key->nbEntries = count;
+        }
+        std::ranges::transform(taken, numbers, &Kept::number);
+        free(std::exchange(cluster->indexes, numbers));
+        cluster->nbPoints = int(taken.size());
+    }
+    vn_klusterDisposeEmpty(model, 1);
+}
+
 static void swapHandles(const VN_ClusterKey *key, int floats)
 {
     float *entry = key->entries;

@@ -9,6 +9,7 @@
 enum VN_IModifType : int32_t;
 enum VN_ModelType : int32_t;
 struct __VN_Model;
+struct VN_Mesh;
 
 // Clusters, user data and the joints of an envelope refer to points of a model by number, and user data also to
 // polygons. When a command changes these numbers, the references must follow:
@@ -35,6 +36,10 @@ void VN_indexPolygonPropagate(__VN_Model *model, int **table);
 // Applies VN_gblIndex between two edits and starts a new table, since each operation uses the numbers before it. Does
 // nothing without a table
 void vn_clustersFollow(__VN_Model *model);
+
+// Call this after a mesh model got a mesh whose first polygons are those of `former`, but with several vertices in place
+// of one. These all replace it in clusters. Keys move them as they moved that one
+void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former);
 
 // Call this after the direction of curves was reversed: keys of clusters contain handles, and faces have no table
 void vn_clustersFollowTurn(__VN_Model *model);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
+#include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
@@ -42,6 +44,13 @@ void vn_warnUser(const char *text)
 {
     displayStatusWarning(text);
     VN_mdlStatusMessages();
+}
+
+void vn_warnOfClusterKeys(const __VN_Model *model)
+{
+    for (const kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        if (cluster->anim)
+            return vn_warnUser("Keyed clusters don't move the points that were added.");
 }
 
 // ---- Dialogs
@@ -153,12 +162,15 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
         std::swap(*old[i], *made[i]);
         vn_meshChanged(old[i]);
     }
+    vn_clustersTakeCorners(model, made[0].get());
+    kluster *const clusters = std::exchange(model->klusters, nullptr); // the table has no replaced points
     if (isSkin) {
         vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, 1);
         vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
         VN_indexModifFree(&VN_gblIndex);
     }
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    model->klusters = clusters;
     vn_modelIsEdited(model);
     return true;
 }
@@ -196,19 +208,30 @@ void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, f
     if (!VN_gblIndex)
         return;
 
-    // Sorted by X, so that only a slice has to be searched
+    // Sorted along the longest side of the mesh, so that only a slice has to be searched
+    VN_Vector low = VN_origin, high = VN_origin;
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const VN_Vector &at = mesh->vertices[i].position;
+        low = i ? VN_Vector{std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)} : at;
+        high = i ? VN_Vector{std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)} : at;
+    }
+    const VN_Vector size = high - low;
+    const auto along = size.x >= std::max(size.y, size.z) ? &VN_Vector::x
+                       : size.y >= size.z                 ? &VN_Vector::y
+                                                          : &VN_Vector::z;
     std::vector<int32_t> order(size_t(mesh->nbVertices));
     std::iota(order.begin(), order.end(), 0);
-    const auto xOf = [&](int32_t i) { return mesh->vertices[i].position.x; };
-    std::stable_sort(order.begin(), order.end(), [&](int32_t a, int32_t b) { return xOf(a) < xOf(b); });
+    const auto placeOf = [&](int32_t i) { return mesh->vertices[i].position.*along; };
+    std::stable_sort(order.begin(), order.end(),
+                     [&](int32_t a, int32_t b) { return placeOf(a) < placeOf(b); });
     std::vector<char> isTaken(size_t(mesh->nbVertices));
     for (size_t i = 0; i < old.size(); ++i) {
         vn_leaveIfGivenUp();
         float nearest = reach;
         int32_t &now = VN_gblIndex[i] = -1;
-        for (auto it = std::lower_bound(order.begin(), order.end(), old[i].x - reach,
-                                        [&](int32_t a, float x) { return xOf(a) < x; });
-             it != order.end() && xOf(*it) <= old[i].x + reach; ++it) {
+        for (auto it = std::lower_bound(order.begin(), order.end(), old[i].*along - reach,
+                                        [&](int32_t a, float at) { return placeOf(a) < at; });
+             it != order.end() && placeOf(*it) <= old[i].*along + reach; ++it) {
             const float apart = length(mesh->vertices[*it].position - old[i]);
             if (!isTaken[size_t(*it)] && (now < 0 ? apart <= nearest : apart < nearest)) {
                 nearest = apart;

@@ -13,6 +13,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
+#include "core/system/vector_operators.h"
 #include "dialogs/lattice.h"
 #include "dialogs/lattice_information.h"
 #include "editor/deform/lattice_commands.h"
@@ -79,17 +80,24 @@ static void createLattice(__VN_Model *model, int branch)
     VN_Lattice *lattice = vn_latticeAround(model, branch, cells, kinds);
     if (!lattice)
         return displayStatusWarning("A lattice can't have that many subdivisions.");
+    // The points of a lattice around a flat model lie behind each other, so a single one may not move the model.
+    const VN_Vector size = lattice->boxMax - lattice->boxMin;
+    const bool isFlat = std::min({size.x, size.y, size.z}) < 0.011f;
     vn_saveDeformers();
     vn_modelPutIntoLattice(model, branch, lattice);
     vn_checkScene();
     vn_refreshSelected();
+    if (isFlat)
+        displayStatusWarning("It's flat: tag its lattice's points by a rectangle.");
 }
 
 void vn_dialogGetLattice(int branch)
 {
     __VN_Model *model = vn_modelToDeform("To create a lattice,");
-    if (!model || (model->type == VN_MODELTYPE_NULL && !branch))
+    if (!model)
         return;
+    if (model->type == VN_MODELTYPE_NULL && !branch)
+        return displayStatusWarning("It has no points itself: choose \"Lattice, Branch\".");
     if (model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL)
         return displayStatusWarning("Meta clay elements are not supported by lattice.");
 

@@ -12,6 +12,7 @@
 #include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/edited_models.h"
 #include "core/model/model.h"
 #include "core/system/status.h"
 
@@ -91,6 +92,7 @@ static int insertKnots(__VN_Model *model, const std::function<int(void *definiti
         VN_mdlStatusMessages();
         return 0;
     }
+    vn_warnOfClusterKeys(model);
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     VN_clusterModelUpdate(model);
     VN_modelTouchGeometry(model);

@@ -15,6 +15,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/system/status.h"
 #include "dialogs/polygon_mesh_information.h"
 #include "editor/info_dialog/page.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -66,6 +67,16 @@ static void setNormals(VN_Mesh *mesh, int choice, float angle)
     vn_meshChanged(mesh);
 }
 
+// Volume and surface are marked by (*), since the model's scaling isn't in them.
+static void tellScaling(const __VN_Model *model)
+{
+    for (int axis = 0; axis < 3; ++axis) {
+        const float *to = model->gmat[axis];
+        if (fabsf(to[0] * to[0] + to[1] * to[1] + to[2] * to[2] - 1) > 1e-4f)
+            return VN_displayStatusMessage("(*) in the model's own units, without its scaling");
+    }
+}
+
 void vn_dialogMeshInfo(__VN_GrafNode *node)
 {
     static constexpr vn_InfoItems items = vn_infoItems<dialogs::polygon_mesh_information::Item>();
@@ -79,6 +90,7 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
     const int before = mesh->flags & FLAG_FACETED ? FACETED : mesh->flags & FLAG_AVERAGED ? AVERAGED : EXACT;
     const int processed = (mesh->flags & FLAG_PROCESS) != 0;
     showSize(dialog, mesh);
+    tellScaling(model);
     char text[64];
     snprintf(text, sizeof text, "%5f", double(mesh->creaseAngle));
     VN_setTexed(dialog, ANGLE, text);

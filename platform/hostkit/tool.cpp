@@ -66,6 +66,8 @@ std::vector<std::string> DK_Tool::inputNames() const
     return {};
 }
 
+void DK_Tool::followContent() {}
+
 std::vector<std::string> DK_Tool::picturesInUse() const
 {
     return {};

@@ -55,6 +55,9 @@ class DK_Tool
     virtual int open(); // loads what the settings name, takes over its own settings; 0: something is missing
     virtual std::vector<std::string> inputNames() const; // values for "input"
 
+    // For hosts that load settings with a newer version of the content: takes over its size
+    virtual void followContent();
+
     // For hosts that keep images, and ask before settings are lost
     virtual std::vector<std::string> picturesInUse() const; // files used by the last image, except inputs
     virtual std::string chosen(); // a text that changes whenever the user changes a setting

@@ -212,6 +212,28 @@ TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
     }
 }
 
+TEST_F(Session, ProjectsTakeTheSizeOfANewerVersion)
+{
+    fs::copy("db", "saved", fs::copy_options::recursive);
+    EXPECT_EQ(lumahost("--frames none --set _frameEnd=1 --save own saved sample").status, 0);
+    EXPECT_EQ(lumahost("--frames none --set _frameEnd=1 --size 32x18 --save chosen saved sample").status, 0);
+
+    const std::string setup = "saved/SETUP_VANT/sample.1-0.sts", former = "RESOLUTION 960 540 ";
+    std::string text = content(setup);
+    ASSERT_NE(text.find(former), std::string::npos);
+    std::ofstream(setup, std::ios::binary)
+        << text.replace(text.find(former), former.size(), "RESOLUTION 24 12 ");
+    fs::rename("saved/SCENES/sample.1-0.dsc", "saved/SCENES/sample.2-0.dsc");
+
+    for (const auto &[project, width] : {std::pair("own", 24), {"chosen", 32}}) {
+        const std::string name = std::string("newer_") + project;
+        EXPECT_EQ(lumahost(std::string("--project ") + project + " --output " + name).status, 0);
+        const std::string picture = content(name + ".0001.png");
+        ASSERT_GT(picture.size(), 24u) << project;
+        EXPECT_EQ(uint8_t(picture[19]), width) << project; // the header's last byte of the width
+    }
+}
+
 TEST_F(Session, DrawsLinesInPlaceOfSurfaces)
 {
     std::set<std::string> pictures;

@@ -55,8 +55,7 @@ std::vector<__VN_GrafNode *> vn_selectedPathItems();
 
 // ---- The geometry of a path. Scene files may give any model as path; these return null, false or 0 then
 
-// These functions return the path's own curve, which gets the keys. Deformers of the branches that the path lies in
-// don't act on it
+// These functions return the path's own curve, which gets the keys. Deformers don't act on it
 VN_Spline *vn_pathSpline(const __VN_Model *path);
 __VN_NurbsCrv *vn_pathNurbs(const __VN_Model *path);
 

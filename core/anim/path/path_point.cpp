@@ -11,18 +11,17 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-// The curve without the deformers of the branches that the path lies in. Its points are in the axes of the path. If the
-// path also has deformers of its own, it is the curve as shown
+// The curve without deformers. Its points are in the axes of the path
 static void *ownCurve(const __VN_Model *path)
 {
-    const bool isBent = path->latdep != path && path->curdef < path->nbdef &&
-                        !vn_modelHasDeformer(const_cast<__VN_Model *>(path));
-    return isBent ? path->data[path->curdef] : path->definition;
+    return path->curdef < path->nbdef ? path->data[path->curdef] : path->definition;
 }
 
 void *vn_pathCurveFor(const __VN_Model *path, const __VN_Model *follower)
 {
-    return follower && follower->latdep == path->latdep ? ownCurve(path) : path->definition;
+    const bool isBentWith = follower && path->latdep != path && follower->latdep == path->latdep &&
+                            !vn_modelHasDeformer(const_cast<__VN_Model *>(path));
+    return follower == path || isBentWith ? ownCurve(path) : path->definition;
 }
 
 static VN_Spline *asSpline(const __VN_Model *path, void *curve)
@@ -45,10 +44,11 @@ __VN_NurbsCrv *vn_pathNurbs(const __VN_Model *path)
     return path ? asNurbs(path, ownCurve(path)) : nullptr;
 }
 
-// Converts a point of vn_pathCurveFor() to the axes of the path.
-static void toAxesOfPath(const __VN_Model *path, const __VN_Model *follower, VN_Vector *point)
+// Converts a point of the followed curve to the axes of the path. The curve as shown is in the axes of the model whose
+// deformers bend it.
+static void toAxesOfPath(const __VN_Model *path, const void *followed, VN_Vector *point)
 {
-    if (vn_pathCurveFor(path, follower) == ownCurve(path) || VN_matrixEqual(path->latdep->gmat, path->gmat))
+    if (followed != path->definition || VN_matrixEqual(path->latdep->gmat, path->gmat))
         return;
     float intoPath[4][4];
     vn_intoPlacement(path->gmat, intoPath);
@@ -97,7 +97,7 @@ bool vn_pathPointAt(const __VN_Model *path, const __VN_Model *follower, float pe
         *distance = float(along);
         *point = toFloat(VN_nurbsCrvValue(curve, VN_nurbsDistanceToFactor(curve, along), 0));
     }
-    toAxesOfPath(path, follower, point);
+    toAxesOfPath(path, followed, point);
     return true;
 }
 
@@ -123,6 +123,6 @@ bool vn_pathPointAtFrame(const __VN_Model *path, const __VN_Model *follower, flo
         const __VN_NurbsCrv *curve = asNurbs(path, followed);
         *point = toFloat(atPoint ? vn_cartesian(curve->points[index]) : VN_nurbsCrvValue(curve, u, 0));
     }
-    toAxesOfPath(path, follower, point);
+    toAxesOfPath(path, followed, point);
     return true;
 }

@@ -152,7 +152,7 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
         VN_pathAddKeyPct(spline, percents, &position, link);
     else
         VN_nurbsPathAddKeyPct(vn_pathNurbs(path), percents, &position, link);
-    if (path->latdep != path) // shows the new point
+    if (VN_isModelDeformed(path)) // shows the new point
         VN_modelTouchGeometry(path);
     return percents;
 }

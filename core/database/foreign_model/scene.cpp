@@ -4,7 +4,9 @@
 #include <cmath>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "core/database/elemdict.h"
 #include "core/database/foreign_model/model_file.h"
@@ -94,8 +96,31 @@ static void shareMaterials(__VN_Model *root)
         }
 }
 
+static std::unordered_set<const __VN_Elem *> liveElements(const VN_ElemDict *dict)
+{
+    std::unordered_set<const __VN_Elem *> elems;
+    for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+            elems.insert(elem);
+    return elems;
+}
+
+// Gives the new models and materials whose names are taken a number. Those of the scene keep their names.
+static void numberNewNames(VN_ElemDict *dict, const std::unordered_set<const __VN_Elem *> &former)
+{
+    std::vector<std::pair<__VN_Elem *, decltype(__VN_Elem::isNew)>> added;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+            if (!former.contains(elem))
+                added.emplace_back(elem, std::exchange(elem->isNew, VN_ELEM_ENTERED));
+    VN_dbCheckDuplicateNames(dict);
+    for (const auto &[elem, isNew] : added)
+        elem->isNew = isNew;
+}
+
 __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select)
 {
+    const std::unordered_set<const __VN_Elem *> former = liveElements(vn_currentDict());
     // The models keep their names, although new objects usually get a number.
     prepareNames(root);
     const int32_t numbersNames = std::exchange(VN_uniqueNameFlag, 0);
@@ -107,7 +132,7 @@ __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select)
     }
     VN_uniqueNameFlag = numbersNames;
     if (node && vn_currentDict())
-        VN_dbCheckDuplicateNames(vn_currentDict()); // models and materials whose name is taken get a number
+        numberNewNames(vn_currentDict(), former);
 
     return node;
 }

@@ -13,6 +13,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
+#include "core/dialog/field.h"
 #include "core/dialog/items.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
@@ -121,6 +122,8 @@ void Browser::showPlace()
     VN_setStateGhost(dialog, OK, !hasFiles && mode != VN_DBMODE_PLACE && !hasCommands());
     for (const int item : {OPTIONS, FIND, NAME, SUFFIX})
         VN_setStateGhost(dialog, item, !hasFiles);
+    if (hasFiles && dialog->active < 0)
+        vn_dialogActivate(dialog, NAME); // it was greyed when the dialog opened
     if (auto *view = vn_dataOf<VN_TextView>(dialog, ROWS))
         view->multiSelect =
             hasCommands() ||

@@ -456,40 +456,50 @@ static bool contains(const string &text, const string &piece)
     return strcasestr(text.c_str(), piece.c_str());
 }
 
-// Opens the row whose name equals the text; in a scene, the prefix may be left out if only one name fits. Otherwise
-// selects a similar row for the user to see.
+// Opens the row whose name equals the text, or the latest version if the text names none. In a scene, the prefix may be
+// left out if only one name fits. Otherwise selects the latest version of a similar name for the user to see.
 VN_DbStep VN_DbPane::find(const string &text)
 {
-    int similar = -1;
+    struct {
+        int row = -1, version = 0;
+        string name;
+    } similar, same;
     std::vector<int> withoutPrefix;
     for (int i = 0; i < rows->count; ++i) {
         const int index = int(rows->entries[i].value);
         if (index < 0)
             continue;
         string name = rows->entries[i].text, whole = name;
+        int version = 0;
         if (list()) {
             const VN_DbListNode *node = list()->elems[index]->listNode;
             char prefixed[2048];
             VN_dbFormatPrefixName(prefixed, node->prefix, node->name);
             whole = textOf(node->fullName);
             name = showsFiles() ? whole : prefixed;
+            version = node->vers ? atoi(node->vers) : 0;
             if (mode == VN_DBMODE_INFORMATION && text == textOf(node->name))
                 withoutPrefix.push_back(index);
         }
-        if (text == whole || text == name)
+        if (text == whole)
             return open(index);
-        if (similar < 0 && contains(whole, text))
-            similar = i;
+        for (auto *found : {&same, &similar}) {
+            const bool fits = found == &same ? text == name : contains(whole, text);
+            if (fits && (found->row < 0 || (name == found->name && version > found->version)))
+                *found = {i, version, name};
+        }
     }
+    if (same.row >= 0)
+        return open(int(rows->entries[same.row].value));
     if (withoutPrefix.size() == 1)
         return open(withoutPrefix[0]);
-    if (similar < 0) {
+    if (similar.row < 0) {
         tell(VN_DBM_NO_MATCH);
         return VN_DbStep::stays;
     }
     selectRows(false);
-    rows->entries[similar].selected = 1;
-    redraw(std::max(similar - 2, 0));
+    rows->entries[similar.row].selected = 1;
+    redraw(std::max(similar.row - 2, 0));
     return VN_DbStep::stays;
 }
 

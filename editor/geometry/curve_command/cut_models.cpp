@@ -231,6 +231,8 @@ void vn_mdlClose()
                                  [=](void *geometry) { vn_toggleClosed(model, geometry, direction == 2); });
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE) {
         closeNurbs(model);
+    } else {
+        vn_warnUser("A curve or a surface must be selected.");
     }
     vn_refreshSelected();
     VN_mdlStatusMessages();

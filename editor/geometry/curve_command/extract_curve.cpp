@@ -7,6 +7,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch/patch_grid.h"
 #include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
@@ -64,8 +65,8 @@ void vn_extractSpline(VN_Event *event)
     }
     __VN_GrafNode *node = list->lastSelected;
     __VN_Model *surface = node && node->selected ? vn_grafnodeModel(node) : nullptr;
-    if (!surface || !surface->definition)
-        return;
+    if (!vn_modelIsSurface(surface) || surface->type == VN_MODELTYPE_MESH || !surface->definition)
+        return vn_warnUser("Select a patch, a face or a NURBS surface first.");
 
     auto *view = static_cast<__VN_Grafport *>(event->data);
     __VN_ExtractData which = {};

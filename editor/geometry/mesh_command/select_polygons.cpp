@@ -65,7 +65,8 @@ static void forSelectedMeshes(Select select)
 
 void VN_tagSelectPolygonMode(VN_Event *event)
 {
-    forSelectedMeshes([&](__VN_GrafNode *, __VN_Model *model) {
+    forSelectedMeshes([&](__VN_GrafNode *node, __VN_Model *model) {
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
         vn_selectPolygonsByVertices(model, event->code, VN_VERTEX_TAGGED);
     });
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <cmath>
 #include <iterator>
 #include <vector>
 
@@ -18,6 +19,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/qstretch/quick_stretch.h"
 #include "core/system/long_work.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
@@ -43,6 +45,7 @@ static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
     vn_meshChanged(mesh);
     if (model->orgdef) // the undeformed copy must have the same points
         VN_modelCopyOrgDef(model, mesh);
+    vn_warnOfClusterKeys(model);
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     vn_renumberPolygons(model, {nullptr, 0}); // no polygon is unchanged
     vn_modelIsEdited(model);
@@ -144,6 +147,25 @@ namespace
 // A point of a deformed mesh, with its place before the deformation
 struct Deformed {
     VN_Vector shown, own;
+    VN_Vector from = own, to = own; // the ends of its edge, before the deformation; equal for a corner
+    double start = 0, end = 0;      // their heights after the deformation
+};
+
+// A point of the cut mesh on an edge of the former one. As deformers may bend edges, it is searched between two parts of
+// the edge, one of which lies too low and the other too high.
+struct OnEdge {
+    int vertex;
+    Deformed edge;
+    double parts[2] = {0, 1}, heights[2] = {edge.start, edge.end};
+    double nearest = HUGE_VAL; // the smallest height so far
+    VN_Vector found = edge.own;
+
+    VN_Vector at(double part) const { return edge.from + float(part) * (edge.to - edge.from); }
+    double between(bool halve) const
+    {
+        const double share = halve ? 0.5 : heights[0] / (heights[0] - heights[1]);
+        return parts[0] + share * (parts[1] - parts[0]);
+    }
 };
 } // namespace
 
@@ -170,15 +192,17 @@ static std::vector<Deformed> placesOf(const VN_Mesh *shown, const VN_Mesh *own, 
         const double start = heightOf(ground, from.shown), end = heightOf(ground, to.shown);
         const auto part = float(start / (start - end));
         if (start * end < 0)
-            places.push_back(
-                {from.shown + part * (to.shown - from.shown), from.own + part * (to.own - from.own)});
+            places.push_back({from.shown + part * (to.shown - from.shown),
+                              from.own + part * (to.own - from.own), from.own, to.own, start, end});
     }
     std::ranges::sort(places, {}, [](const Deformed &place) { return orderOf(place.shown); });
     return places;
 }
 
-static void undeform(VN_Mesh *made, const std::vector<Deformed> &places)
+// Returns the points that lie on edges.
+static std::vector<OnEdge> undeform(VN_Mesh *made, const std::vector<Deformed> &places)
 {
+    std::vector<OnEdge> onEdges;
     for (int i = 0; i < made->nbVertices; ++i) {
         VN_Vector &at = made->vertices[i].position;
         const float order = orderOf(at);
@@ -198,8 +222,42 @@ static void undeform(VN_Mesh *made, const std::vector<Deformed> &places)
             look(*std::prev(it));
         if (nearest)
             at = nearest->own;
+        if (nearest && nearest->start * nearest->end < 0)
+            onEdges.push_back({i, *nearest});
     }
-    VN_meshComputesPolygonNormal(made, -1);
+    return onEdges;
+}
+
+// Moves the points along their edges to where the deformed mesh meets the ground.
+static void settle(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &ground, std::vector<OnEdge> onEdges)
+{
+    auto *own = static_cast<VN_Mesh *>(model->data[0]);
+    constexpr int most = 16;
+    for (int turn = 0; turn < most; ++turn) {
+        const bool halves = turn % 2;
+        for (const OnEdge &each : onEdges)
+            made->vertices[each.vertex].position = turn ? each.at(each.between(halves)) : each.found;
+        std::swap(*own, *made);
+        const vn_MeshPtr shown(static_cast<VN_Mesh *>(vn_modelUnstretched(model)));
+        std::swap(*own, *made);
+        if (!shown || shown->nbVertices != made->nbVertices)
+            break;
+        vn_modelBringHome(model, VN_MODELTYPE_MESH, shown.get());
+        for (OnEdge &each : onEdges) {
+            const double height = heightOf(ground, shown->vertices[each.vertex].position);
+            if (std::fabs(height) < each.nearest) {
+                each.nearest = std::fabs(height);
+                each.found = made->vertices[each.vertex].position;
+            }
+            if (!turn)
+                continue;
+            const int side = height * each.heights[0] > 0 ? 0 : 1;
+            each.parts[side] = each.between(halves);
+            each.heights[side] = height;
+        }
+    }
+    for (const OnEdge &each : onEdges)
+        made->vertices[each.vertex].position = each.found;
 }
 
 // Cuts a mesh at the ground of the world. The part below stays.
@@ -234,8 +292,13 @@ static void clip(__VN_GrafNode *node)
     const vn_MeshPtr made(VN_meshClipPlanes(seen ? seen.get() : own, 1, &ground));
     if (!made)
         return vn_warnUser("Clipping plane does not intersect any polygons");
-    if (seen)
-        undeform(made.get(), placesOf(seen.get(), own, ground));
+    if (seen) {
+        const std::vector<OnEdge> onEdges = undeform(made.get(), placesOf(seen.get(), own, ground));
+        // Skins and clusters refer to points of the former mesh.
+        if (!vn_modelIsSkin(model) && !model->klusters)
+            settle(model, made.get(), ground, onEdges);
+        VN_meshComputesPolygonNormal(made.get(), -1);
+    }
 
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     takeCutMesh(model, made);

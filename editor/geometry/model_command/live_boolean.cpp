@@ -15,8 +15,10 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
+#include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
@@ -133,8 +135,10 @@ int VN_dialogInfoAnimBoolean()
     std::vector<__VN_Elem *> operands =
         vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, VN_cid.id[VN_CHAP_MODELS]);
     const auto last = std::unique(operands.begin(), operands.end()); // each operand has two links
-    if (last - operands.begin() < 2)
+    if (last - operands.begin() < 2) {
+        refuse("An animated Boolean must be selected.");
         return 0;
+    }
     VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
                                VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
     const VN_ARelation *relation = VN_elemdictGetCurRelation(dict, elem, 1, VN_RELGR_GEOM);
@@ -145,6 +149,9 @@ int VN_dialogInfoAnimBoolean()
     if (!askHow(&changed, static_cast<__VN_Model *>(operands[0]->data),
                 static_cast<__VN_Model *>(operands[1]->data)))
         return 0;
+    if (changed.active && !data->active) // an undo brings back the shape that it has had meanwhile
+        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), result, VN_GRAF_MODEL),
+                                    VN_GEOTARGET_GEOMETRY);
     *data = changed;
     VN_sceneRefresh();
     return 1;

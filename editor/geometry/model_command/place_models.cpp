@@ -326,8 +326,10 @@ int vn_dialogAlignment()
     });
     if (nodes.empty() || !askForAxes())
         return 1;
-    if (std::none_of(std::begin(axes), std::end(axes), [](const AxisChoice &axis) { return axis.isOn; }))
+    if (std::none_of(std::begin(axes), std::end(axes), [](const AxisChoice &axis) { return axis.isOn; })) {
+        displayStatusWarning("Nothing is aligned: no axis was switched on.");
         return 0;
+    }
 
     WorldBox reference;
     const bool isPicked = pickReference(&reference);

@@ -55,12 +55,15 @@ void vn_FormerShapes::restore()
     VN_modelTouchGeometry(model);
 }
 
-// Disposes of clusters. They must be in the model for this, as their elements are found through it.
+// Disposes of clusters. They must be in the model for this, as their elements are found through it. The settings of the
+// model's clusters would go with the last of them that is animated.
 void vn_FormerShapes::dropClusters(kluster *list)
 {
     kluster *kept = std::exchange(model->klusters, list);
+    VN_Cluster *settings = std::exchange(model->clusterAnim, nullptr);
     VN_klusterDisposeAll(model);
     model->klusters = kept;
+    model->clusterAnim = settings;
 }
 
 // ---- One shape

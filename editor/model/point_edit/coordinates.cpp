@@ -34,7 +34,10 @@ struct Editor {
     __VN_Dialog *dialog;
     vn_PickedPoint point;
     bool inWorld = false;
+    VN_Vector shown = {}; // as the dialog shows the coordinates
 
+    VN_Vector place() const;
+    VN_Vector typed() const;
     void show();
     void apply();
     void step(int way);
@@ -87,14 +90,26 @@ static void showNumber(__VN_Dialog *dialog, int item, double value)
     VN_setTexed(dialog, item, text);
 }
 
-void Editor::show()
+VN_Vector Editor::place() const
 {
     VN_Vector place = vn_pickedPosition(point);
     if (inWorld)
         VN_vectorMultiplyMatrix(&place, point.model->gmat, &place, 1);
+    return place;
+}
+
+VN_Vector Editor::typed() const
+{
+    return {VN_getTexedFloat(dialog, X), VN_getTexedFloat(dialog, X + 1), VN_getTexedFloat(dialog, X + 2)};
+}
+
+void Editor::show()
+{
+    const VN_Vector place = this->place();
     showNumber(dialog, X, place.x);
     showNumber(dialog, X + 1, place.y);
     showNumber(dialog, X + 2, place.z);
+    shown = typed();
     const VN_NurbsPoint *control = weighted(point);
     showNumber(dialog, W, control ? control->w : 1);
     VN_setStateGhost(dialog, W, !control);
@@ -108,8 +123,12 @@ void Editor::show()
 
 void Editor::apply()
 {
-    VN_Vector place = {VN_getTexedFloat(dialog, X), VN_getTexedFloat(dialog, X + 1),
-                       VN_getTexedFloat(dialog, X + 2)};
+    VN_Vector place = this->place();
+    const VN_Vector wanted = typed();
+    // What the user hasn't changed isn't rounded to the digits of the dialog.
+    for (int axis = 0; axis < 3; ++axis)
+        if ((&wanted.x)[axis] != (&shown.x)[axis])
+            (&place.x)[axis] = (&wanted.x)[axis];
     if (inWorld) {
         float toModel[4][4];
         vn_intoPlacement(point.model->gmat, toModel);

@@ -10,6 +10,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "editor/dopesheet.h"
 #include "editor/fcurve_editor.h"
 #include "editor/schematic.h"
@@ -246,6 +247,8 @@ void vn_clickOpenClose(VN_ViewClick *click)
     if (VN_schematicMode)
         VN_superModeOff(1);
     flash(click);
+    if (VN_schematicMode)
+        VN_displayStatusMessage("The middle button closes nodes, the left one opens.");
     vn_clickDone(click->event);
 }
 

@@ -736,6 +736,53 @@ TEST_F(Paths, ThatAnimationBendsAreFollowedInTheSameFrame)
     }
 }
 
+TEST_F(Paths, ThatAreDeformedInABentBranchCarryWhatFollowsAsShown)
+{
+    __VN_Model *father = shown("father"), *outer = shown("outer"),
+               *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    VN_modelCreateParent(nodeOf(father), nodeOf(path), 0);
+    const VN_Vector size = {1, 1, 1}, turn = {}, place = {4, 0, 0}, way = {0, 7, 0};
+    VN_modelSetState(path, &size, &turn, &place);
+    vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, 1);
+    at(20);
+    const VN_Vector former = outer->gtrs;
+
+    const int cells[3] = {1, 1, 1};
+    const VN_LatInterp kinds[3] = {};
+    for (__VN_Model *model : {path, father}) {
+        const int branch = model == father;
+        VN_Lattice *lattice = vn_latticeAround(model, branch, cells, kinds);
+        for (int i = 0; i < 8; ++i)
+            lattice->points[i] += way;
+        vn_modelPutIntoLattice(model, branch, lattice);
+    }
+    at(20);
+    EXPECT_LT(apart(outer->gtrs, former + way + way), 0.001f);
+    for (__VN_Model *model : {path, father})
+        VN_modelRemoveLattice(model, model == father, 1);
+}
+
+TEST_F(Paths, ThatAreDeformedTakeKeys)
+{
+    __VN_Model *model = shown("model");
+    const VN_Vector places[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}};
+    for (int i = 0; i < 3; ++i) {
+        if (i == 2) {
+            const int cells[3] = {1, 1, 1};
+            const VN_LatInterp kinds[3] = {};
+            vn_modelPutIntoLattice(model->path, 0, vn_latticeAround(model->path, 0, cells, kinds));
+        }
+        VN_frameCurrent = 1 + 10 * i;
+        model->trans = places[i];
+        vn_keyOnPath(model, VN_GRAF_MODEL, 0);
+    }
+    for (int i = 0; i < 3; ++i) {
+        at(float(1 + 10 * i));
+        EXPECT_LT(apart(model->gtrs, places[i]), 0.001f) << i;
+    }
+    VN_modelRemoveLattice(model->path, 0, 1);
+}
+
 TEST_F(Paths, OfPartsInALatticeMoveWithThem)
 {
     __VN_Model *father = shown("father"), *son = shown("son", father);

@@ -85,6 +85,25 @@ TEST_F(ForeignModelCommands, ImportAWavefrontFileThatIsBrowsedFor)
     EXPECT_STREQ("Done.", VN_currentMsg);
 }
 
+// Others may refer to the scene's own parts and materials by their names.
+TEST_F(ForeignModelCommands, LeaveTheNamesOfTheScene)
+{
+    write("paint.mtl", "newmtl red\nKd 1 0 0\n");
+    write("wheel.obj", "mtllib paint.mtl\no wheel\n" + square + "usemtl red\nf 1 2 3 4\n");
+    __VN_Model *car = line("car"), *wheel = vn_objectReadWavefront((folder / "wheel").c_str(), 0);
+    show(car);
+    show(wheel);
+    VN_modelCreateParent(VN_findGlData(list, car, VN_GRAF_MODEL), VN_findGlData(list, wheel, VN_GRAF_MODEL),
+                         0);
+
+    user.dialogs = {
+        {DialogUser::typed(import_wavefront::NAME, (folder / "wheel").string()), {import_wavefront::OK}}};
+    vn_dialogModelReadWavefront();
+    EXPECT_EQ("[wheel_1] car  wheel ", shown());
+    EXPECT_STREQ("wheel", wheel->name);
+    EXPECT_STREQ("red", wheel->mtrl[0]->name);
+}
+
 TEST_F(ForeignModelCommands, ImportAllPolygonFilesThatAreMarked)
 {
     for (const char *name : {"a.pol", "b.pol"})

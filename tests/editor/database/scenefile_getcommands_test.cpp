@@ -120,6 +120,40 @@ TEST_F(GetCommands, LeaveTheSceneAsItWas)
     VN_edCameraRemoveShader(dict);
 }
 
+// The field for names is grey until a chapter is open.
+TEST_F(GetCommands, TakeWhatIsTypedOnceAChapterIsOpen)
+{
+    using enum dialogs::database_browser::Item;
+    const int models = VN_dbInfoGetChapterIndex(db, "MODELS") + 1;
+    clearScene();
+    EXPECT_EQ("car1 ", get(-1, {{ROWS, models}, {ROWS, models}, {OK, -1, "town-car1", -1}}));
+}
+
+// Rows begin with the oldest version.
+TEST_F(GetCommands, LoadTheLatestVersionOfATypedName)
+{
+    using enum dialogs::database_browser::Item;
+    for (const char *model : {"second", "third"}) {
+        clearScene();
+        show(model);
+        nameScene("town");
+        ASSERT_EQ(1, save(db));
+    }
+    const struct {
+        const char *guards, *name;
+        int clicks;
+        const char *loaded;
+    } cases[] = {{"the whole name", "town", 1, "third1 "},
+                 {"a version", "town.2-0", 1, "second1 "},
+                 {"the first click selects a similar name", "tow", 2, "third1 "}};
+    for (const auto &[guards, name, clicks, loaded] : cases) {
+        clearScene();
+        std::deque<DialogUser::Action> actions = {DialogUser::typed(NAME, name)};
+        actions.resize(size_t(1 + clicks), {OK});
+        EXPECT_EQ(loaded, get(chapter(VN_CHAP_SCENES), actions)) << guards;
+    }
+}
+
 // From a folder that is no database, a model can be loaded alone. A scene can't, as it needs its elements.
 TEST_F(GetCommands, LoadFilesOfOtherPlaces)
 {

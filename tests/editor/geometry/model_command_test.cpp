@@ -1,3 +1,4 @@
+#include "dialogs/animated_boolean_settings.h"
 #include "dialogs/circle.h"
 #include "dialogs/cleanup.h"
 #include "dialogs/convert_curve.h"
@@ -17,6 +18,7 @@
 #include "dialogs/rounding.h"
 #include "dialogs/sphere.h"
 #include "dialogs/subdivide.h"
+#include "dialogs/subdivide_nurbs_curve.h"
 #include "dialogs/symmetry_plane.h"
 #include "dialogs/text_3d.h"
 #include "dialogs/torus.h"
@@ -28,13 +30,17 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <set>
 #include <tuple>
 #include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve_types.h"
+#include "core/construction/boolean_relation.h"
 #include "core/construction/surface_of_curves.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
@@ -42,6 +48,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
+#include "core/geometry/boolean.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
@@ -488,6 +495,31 @@ TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
     EXPECT_NEAR(highest(pointsOf(cube)), 0, 1e-3f);
 }
 
+// A lattice with two cells bends the edges, so points in their middle don't move as the middle between their ends does.
+TEST_F(ModelCommand, BentEdgesAreClippedAtTheGround)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
+    const int cells[] = {2, 2, 2};
+    const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+    vn_modelPutIntoLattice(cube, 0, vn_latticeAround(cube, 0, cells, kinds));
+    VN_Lattice *lattice = cube->nodeLat[0];
+    for (int i = 0; i < 27; ++i)
+        if (lattice->points[i].y > 0)
+            lattice->points[i].y += lattice->points[i].x > 0 ? 3 : 1;
+    VN_modelTouchGeometry(cube);
+    const VN_Vector one = {1, 1, 1}, none = {}, lower = {0, -0.5f, 0};
+    VN_modelSetState(cube, &one, &none, &lower);
+    at(1);
+    vn_clipSelection();
+    at(2);
+    int count = 0;
+    for (const VN_Vector &point : pointsOf(cube)) {
+        EXPECT_LT(std::fabs(point.y - 0.5f), point.y > -1 ? 1e-3f : 9);
+        count += point.y > -1;
+    }
+    EXPECT_EQ(count, 4);
+}
+
 TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
 {
     using enum dialogs::subdivide::Item;
@@ -503,6 +535,131 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
     vn_subdivideSelection();
     ASSERT_EQ(cluster->nbPoints, 1);
     EXPECT_LT(length(meshOf(cube)->vertices[cluster->indexes[0]].position - place), 1e-4f);
+}
+
+// Clusters pull a side of a cube out to twice the length, and another holds a corner. Nothing of the former points
+// remains.
+TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
+{
+    for (void (*command)() : {vn_roundSelection, vn_bevelPerform}) {
+        __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
+        const auto hold = [=](int count) {
+            for (int i = 0; i < 8; ++i)
+                meshOf(cube)->vertices[i].flags = i < count;
+            vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), 1));
+        };
+        hold(1);
+        hold(4);
+        VN_frameCurrent = 1;
+        ASSERT_EQ(vn_clusterAddKey(cube), 0);
+        const VN_Vector way = {0, 10, 0};
+        for (int i = 0; i < 4; ++i)
+            meshOf(cube)->vertices[i].position += way;
+        VN_frameCurrent = 11;
+        ASSERT_EQ(vn_clusterAddKey(cube), 1);
+
+        at(VN_frameToSec(1));
+        vn_historyBeginCommand("Round");
+        person.dialogs = {{{rounding::OK}}};
+        command();
+        vn_historyEndCommand();
+        const auto sizes = [=] {
+            std::multiset<int> all;
+            for (const kluster *cluster = cube->klusters; cluster; cluster = cluster->next)
+                all.insert(cluster->nbPoints);
+            return all;
+        };
+        EXPECT_EQ(sizes(), (std::multiset<int>{3, 12}));
+        const Points before = pointsOf(cube);
+        at(VN_frameToSec(11));
+        const Points after = pointsOf(cube);
+        int moved = 0;
+        for (size_t i = 0; i < before.size(); ++i)
+            if (length(after[i] - before[i]) > 1e-4f) {
+                ++moved;
+                EXPECT_LT(length(after[i] - before[i] - way), 1e-4f);
+            }
+        EXPECT_EQ(moved, 12);
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(sizes(), (std::multiset<int>{1, 4}));
+        VN_klusterDisposeAll(cube);
+    }
+}
+
+TEST_F(ModelCommand, ClustersOfNurbsStayAnimatedWhenTheDialogOfSubdivideIsClosed)
+{
+    __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}, {5, 0, 0}});
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    int16_t on = 1;
+    VN_ctrlVertexGetSetTagged(curve, 2, 0, &on);
+    vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), 1));
+    VN_frameCurrent = 1;
+    ASSERT_EQ(vn_clusterAddKey(curve), 0);
+    VN_nurbsCrvMovePoint(static_cast<__VN_NurbsCrv *>(curve->data[0]), 2, 2, 7, 0);
+    VN_frameCurrent = 11;
+    ASSERT_EQ(vn_clusterAddKey(curve), 1);
+
+    at(VN_frameToSec(1));
+    person.dialogs = {{{subdivide_nurbs_curve::OK}}};
+    vn_subdivideSelection();
+    EXPECT_NEAR(pointsOf(curve)[2].y, 0, 1e-4f);
+    at(VN_frameToSec(11));
+    EXPECT_NEAR(pointsOf(curve)[2].y, 7, 1e-4f);
+    VN_klusterDisposeAll(curve);
+}
+
+TEST_F(ModelCommand, SelectingPolygonsByTagsCanBeUndone)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK}});
+    const auto selected = [=] {
+        int count = 0;
+        for (int i = 0; i < meshOf(cube)->nbPolygons; ++i)
+            count += (meshOf(cube)->polygons[i].flags & VN_POLYGON_SELECTED) != 0;
+        return count;
+    };
+    for (int i = 0; i < 4; ++i) // a side
+        meshOf(cube)->vertices[i].flags |= VN_VERTEX_TAGGED;
+    vn_historyBeginCommand("Select by Tags");
+    VN_Event event = {};
+    event.code = gl::LEFTMOUSE;
+    VN_tagSelectPolygonMode(&event);
+    vn_historyEndCommand();
+    EXPECT_EQ(selected(), 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(selected(), 0);
+}
+
+// A boolean that is switched off has a shape that nothing else could bring back.
+TEST_F(ModelCommand, UndoSwitchesABooleanOffWithItsShape)
+{
+    using enum dialogs::animated_boolean_settings::Item;
+    __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1})),
+               *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({9, 9, 9}, {0, 0, 0}));
+    VN_RelAnimBoolData *data = VN_animBoolAllocate();
+    data->operation = VN_BOOLEAN_INTERSECTION;
+    __VN_Model *result = vn_modelMakeBoolean(first, second, data);
+    models.push_back(result);
+    const auto volume = [=] {
+        at(1);
+        float size = 0, surface;
+        VN_meshComputesVolumeSurface(meshOf(result), &size, &surface);
+        return size;
+    };
+    EXPECT_NEAR(volume(), 1, 1e-4f);
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, VN_findGlData(list, result, VN_GRAF_MODEL), VN_SELECT_NODE);
+    person.dialogs = {{{ACTIVE}, {OK}}, {{ACTIVE}, {OK}}};
+    ASSERT_EQ(VN_dialogInfoAnimBoolean(), 1);
+    const VN_Vector one = {1, 1, 1}, none = {}, lower = {-0.5f, 0, 0};
+    VN_modelSetState(second, &one, &none, &lower);
+    EXPECT_NEAR(volume(), 1, 1e-4f);
+
+    vn_historyBeginCommand("Animated Boolean Info");
+    ASSERT_EQ(VN_dialogInfoAnimBoolean(), 1);
+    vn_historyEndCommand();
+    EXPECT_NEAR(volume(), 1.5f, 1e-4f);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_NEAR(volume(), 1, 1e-4f);
 }
 
 TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)

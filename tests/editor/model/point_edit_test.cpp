@@ -281,8 +281,9 @@ TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)
 {
     using enum dialogs::point_coordinates::Item;
     __VN_Model *model = nullptr;
+    constexpr float depth = 1.23e-5f; // has more digits than the dialog shows
     {
-        const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {40, 0, 0}, {80, 0, 0}});
+        const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, depth}, {40, 0, 0}, {80, 0, 0}});
         model = vn_grafnodeModel(node);
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, place = {-30, 10, 0};
         VN_modelSetState(model, &one, &none, &place);
@@ -301,6 +302,7 @@ TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)
     EXPECT_TRUE(isAt(spline->keys[1].position, 40, 5));
     EXPECT_TRUE(isAt(spline->keys[2].position, 80, 0));
     EXPECT_TRUE(isAt(spline->keys[0].position, 5, 0));
+    EXPECT_EQ(spline->keys[0].position.z, depth);
 }
 
 // The position stays, and a weight must never reach 0.

@@ -19,6 +19,8 @@
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "dialogs/bezier_keys.h"
 #include "dialogs/metaball.h"
 #include "dialogs/node_information.h"
@@ -108,6 +110,19 @@ TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
         << "its edges are round now";
     EXPECT_EQ(model->matteMode, 1);
     EXPECT_FLOAT_EQ(model->matte, 0.25f);
+
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    const VN_Vector one = {1, 1, 1}, scaling = {1, 2, 1}, none = {};
+    for (const bool isScaled : {false, true}) {
+        const size_t logged = vn_statusOfRun().size();
+        VN_modelSetState(model, isScaled ? &scaling : &one, &none, &none);
+        user.dialogs = {{{CANCEL}}};
+        VN_dialogGrafNodeInfo(node);
+        EXPECT_EQ(isScaled, vn_statusOfRun().find("without its scaling", logged) != std::string::npos);
+    }
+    vn_statusCloseFile();
+    VN_statusDeleteFile();
 }
 
 // The normals are averaged anew at each OK, which must not pass for a change by the user.

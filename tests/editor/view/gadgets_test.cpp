@@ -3,6 +3,9 @@
 #include <map>
 
 #include "core/dialog/menu.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
+#include "editor/schematic.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/memo_cameras.h"
 #include "editor/view/view.h"
@@ -90,6 +93,27 @@ TEST_F(Gadgets, DoWhatTheySayWhenTheyAreClicked)
         EXPECT_EQ(click.visible, visible());
         EXPECT_EQ(click.viewType, view(2).camera->viewType);
     }
+}
+
+// In this mode, clicks in the schematic do something else than in other views.
+TEST_F(Gadgets, TellHowClicksOpenAndCloseNodes)
+{
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    show(1, VN_SLOT_SCHEMATIC);
+    view(1).frame.xmax = 1279;
+    const int x = view(1).frame.xmin + vn_gadgetPlace(VN_PART_OPEN_CLOSE).x + 4;
+    for (const bool isOn : {true, false}) {
+        const size_t logged = vn_statusOfRun().size();
+        VN_Event event = {};
+        event.code = gl::LEFTMOUSE;
+        VN_viewSelect(nullptr, &event, x, view(1).frame.ymax - 8);
+        EXPECT_EQ(isOn, VN_schematicMode != 0);
+        EXPECT_EQ(isOn, vn_statusOfRun().find("The middle button closes", logged) != std::string::npos);
+    }
+    view(1).frame.xmax = 399;
+    vn_statusCloseFile();
+    VN_statusDeleteFile();
 }
 
 TEST_F(Gadgets, OfAnInactiveViewWakeItUp)
