@@ -61,6 +61,7 @@ inline bool vn_movesByGoal(const __VN_Model *model)
     return vn_isChainJoint(model) || model->role == VN_ALGO_EFFECTOR;
 }
 
+void vn_solveGoal(__VN_Model *model, float time); // moves the chain, if its end has a new goal
 VN_Vector vn_goalOf(const __VN_Model *model); // for such models; their position if they have no goal
 
 // Whether dynamics moves the model: as a part of a chain or as a body
