@@ -143,7 +143,6 @@ TEST_F(Navigation, RollsACameraThatAFormulaRolls)
     VN_edRemoveElemExpressions(vn_currentDict(), elem, VN_cid.id[VN_CHAP_CAMERAS], elem->index);
 }
 
-// The place under the pointer must stay there.
 TEST_F(Navigation, TellsThatACameraGoesBackToItsPath)
 {
     __VN_Model **path = vn_pathSlot(camera, VN_GRAF_CAMERA);
@@ -160,6 +159,7 @@ TEST_F(Navigation, TellsThatACameraGoesBackToItsPath)
     *path = nullptr;
 }
 
+// The place under the pointer must stay there.
 TEST_F(Navigation, TracksWithThePointer)
 {
     VN_Vector before = camera->interest, after;
