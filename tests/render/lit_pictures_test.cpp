@@ -166,7 +166,7 @@ TEST_F(LitPictures, ShowMirroredFacesAsWhole)
 }
 
 // Though the triangles are large and flat, the border of the dark side must be round, also if the ball is twisted, so
-// that some of its edges are hollow.
+// that some of its edges are hollow. A bulb that its lamp doesn't light is in the way of all rays, but changes nothing.
 TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
 {
     __VN_Model *ball = addSphere("ball", addWhite("white"), {0, 0, 0}, 3, 24);
@@ -185,11 +185,20 @@ TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
         lamp->shadowType = VN_SHADOW_NONE;
         const VN_Picture &plain = render();
         lamp->shadowType = VN_SHADOW_TRACED;
+        __VN_Model *bulb = addSphere("bulb", addWhite("frosted"), lamp->position, 0.3f);
+        lamp->selective = 1;
+        lamp->include = 0;
+        vn_lightChooseModel(lamp, bulb, 1);
+        const VN_Picture &fromBulb = render();
+        lamp->selective = 0;
+        hide(bulb);
         const VN_Picture &traced = render();
-        int different = 0;
-        for (int i = 0; i < 64 * 64; ++i)
-            different += abs(plain.red[i] - traced.red[i]) > 1;
-        EXPECT_EQ(0, different) << twist;
+        for (const VN_Picture *shown : {&traced, &fromBulb}) {
+            int different = 0;
+            for (int i = 0; i < 64 * 64; ++i)
+                different += abs(plain.red[i] - shown->red[i]) > 1;
+            EXPECT_EQ(0, different) << twist << (shown == &traced ? "" : " in a bulb");
+        }
     }
 }
 
