@@ -119,7 +119,7 @@ static VN_RGBA passedLight(const light &source, const vn_Foot &foot, const vn_Sh
     const VN_Ray way = vn_firstWay(foot, shine);
     if (!known)
         known = search(way);
-    if (height == VN_HIGH_LIGHT || (known == 1 + VN_CLEAR && !isBelow))
+    if (known == 1 + VN_CLEAR ? !isBelow : height == VN_HIGH_LIGHT && known != 1 + VN_ADJACENT)
         return lightAlong(way, source, foot, known);
 
     bool isShaded = known == 1 + VN_OPAQUE;

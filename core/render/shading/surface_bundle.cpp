@@ -295,7 +295,7 @@ void vn_SurfaceBundle::castShadows(const light &source)
     forReached([&](Eight &eight, int lane) {
         const vn_Obstacle known = first.of(number++);
         const int height = eight.height[lane];
-        if (height == VN_LIGHT_BELOW ? known == VN_OPAQUE : known != VN_ADJACENT || height == VN_HIGH_LIGHT)
+        if (height == VN_LIGHT_BELOW ? known == VN_OPAQUE : known != VN_ADJACENT)
             return eight.castShadow(source, lane, known, known);
         again[ways.count] = {&eight, lane, known};
         ways.add(eight.foot(lane).onRoundSurface(), vn_laneOf(eight.shine.towards, lane),
