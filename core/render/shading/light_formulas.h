@@ -163,9 +163,9 @@ VN_LANES_INLINE Vector vn_bulge(const Vector &point, const Vector (&corners)[3],
     return bulge;
 }
 
-// How high a light is above a triangle. A light below it may still light the round surface. Adjacent triangles hardly
-// ever stand in the way of high light. These are numbers since an enumeration doesn't fit into lanes
-constexpr int32_t VN_LIGHT_BELOW = 0, VN_GRAZING_LIGHT = 1, VN_LOW_LIGHT = 2, VN_HIGH_LIGHT = 3;
+// How high a light is above a triangle. One that is below it, too, may still light the round surface. These are numbers
+// since an enumeration doesn't fit into lanes
+constexpr int32_t VN_GRAZING_LIGHT = 0, VN_LOW_LIGHT = 1, VN_HIGH_LIGHT = 2;
 constexpr float vn_grazing = 0.01f, vn_low = 0.3f; // sines of the largest angles
 
 // `up` is that of vn_Foot
@@ -173,14 +173,13 @@ template <class Vector>
 VN_LANES_INLINE auto vn_lightHeight(const Vector &up, const Vector &towards)
 {
     const VN_NumberOf<Vector> height = dot(up, towards), square = height * height, whole = dot(up, up);
-    return height < 0.0f                              ? VN_LIGHT_BELOW
-           : square < vn_grazing * vn_grazing * whole ? VN_GRAZING_LIGHT
-           : square <= vn_low * vn_low * whole        ? VN_LOW_LIGHT
-                                                      : VN_HIGH_LIGHT;
+    return (height < 0.0f) | (square < vn_grazing * vn_grazing * whole) ? VN_GRAZING_LIGHT
+           : square <= vn_low * vn_low * whole                          ? VN_LOW_LIGHT
+                                                                        : VN_HIGH_LIGHT;
 }
 
-// Turns a ray to a light that is below a triangle, or hardly above it, so that it runs along the triangle and finds what
-// stands there. The lower the light is, the shorter is the ray: so no shadow vanishes at once while the light sinks
+// Lifts a ray to a grazing light, so that it runs along the triangle and finds what stands there. The lower the light
+// is, the shorter is the ray: so no shadow vanishes at once while the light sinks
 template <class Vector>
 VN_LANES_INLINE void vn_layDown(const Vector &up, const Vector &bulge, Vector &towards,
                                 VN_NumberOf<Vector> &length)

@@ -93,7 +93,7 @@ static VN_Ray wayFrom(const VN_Vector &origin, const vn_Shine &shine)
 VN_Ray vn_firstWay(const vn_Foot &foot, const vn_Shine &shine)
 {
     VN_Ray way = wayFrom(foot.point, shine);
-    if (vn_lightHeight(foot.up, shine.towards) == VN_LIGHT_BELOW)
+    if (vn_lightHeight(foot.up, shine.towards) == VN_GRAZING_LIGHT)
         vn_layDown(foot.up, foot.bulge, way.direction, way.t);
     return way;
 }
@@ -115,26 +115,22 @@ static VN_RGBA passedLight(const light &source, const vn_Foot &foot, const vn_Sh
         return 1 + vn_boxTreeObstacle(VN_database.boxes, &ray, foot.triangle, vn_rayMargin);
     };
     const int height = vn_lightHeight(foot.up, shine.towards);
-    const bool isBelow = height == VN_LIGHT_BELOW, isGrazing = height == VN_GRAZING_LIGHT;
+    const bool isGrazing = height == VN_GRAZING_LIGHT;
     const VN_Ray way = vn_firstWay(foot, shine);
     if (!known)
         known = search(way);
-    if (known == 1 + VN_CLEAR ? !isBelow : height == VN_HIGH_LIGHT && known != 1 + VN_ADJACENT)
+    if (known == 1 + VN_CLEAR ? !isGrazing : height == VN_HIGH_LIGHT && known != 1 + VN_ADJACENT)
         return lightAlong(way, source, foot, known);
 
     bool isShaded = known == 1 + VN_OPAQUE;
-    if (source.selective || isGrazing || (known == 1 + VN_SEE_THROUGH && !isBelow)) {
-        VN_Ray along = way;
-        if (isGrazing)
-            vn_layDown(foot.up, foot.bulge, along.direction, along.t);
-        isShaded = vn_meetsOthers(along, foot.triangle, source, isBelow || known != 1 + VN_SEE_THROUGH);
-    }
+    if (source.selective || (known == 1 + VN_SEE_THROUGH && !isGrazing))
+        isShaded = vn_meetsOthers(way, foot.triangle, source, isGrazing || known != 1 + VN_SEE_THROUGH);
     if (isShaded)
         return lightAlong(way, source, foot, known);
 
     const VN_Ray higher = wayFrom(foot.onRoundSurface(), shine);
     const int second = search(higher);
-    if (known == 1 + VN_SEE_THROUGH && !isBelow && second != 1 + VN_CLEAR)
+    if (known == 1 + VN_SEE_THROUGH && !isGrazing && second != 1 + VN_CLEAR)
         return lightAlong(way, source, foot, known);
     return lightAlong(higher, source, foot, second);
 }

@@ -198,23 +198,23 @@ vn_Foot vn_SurfaceBundle::Eight::foot(int lane) const
     return {triangles[lane], vn_laneOf(point, lane), isBack[lane] ? -own : own, vn_laneOf(bulge, lane)};
 }
 
-// Finds where rays to the current light lead. Returns the lanes where the light is below the triangle
+// Finds where rays to the current light lead. Returns the lanes where the light grazes
 VN_EIGHT_LANES unsigned vn_SurfaceBundle::Eight::aimAtLight()
 {
     const VN_Vectors up = vn_choose(isBack, -facing, facing);
     height = vn_lightHeight(up, shine.towards);
     wayTo = shine.towards;
     wayLength = shine.distance;
-    const VN_Ints isBelow = isReached & (height == VN_LIGHT_BELOW);
-    const unsigned below = vn_laneBits(isBelow);
-    if (below) {
+    const VN_Ints isGrazing = isReached & (height == VN_GRAZING_LIGHT);
+    const unsigned grazing = vn_laneBits(isGrazing);
+    if (grazing) {
         VN_Vectors along = wayTo;
         VN_Floats reach = wayLength;
         vn_layDown(up, bulge, along, reach);
-        wayTo = vn_choose(isBelow, along, wayTo);
-        wayLength = isBelow ? reach : wayLength;
+        wayTo = vn_choose(isGrazing, along, wayTo);
+        wayLength = isGrazing ? reach : wayLength;
     }
-    return below;
+    return grazing;
 }
 
 // Reduces the current light in one lane. `known` is the obstacle of the first ray, `found` that of the last one
@@ -224,7 +224,7 @@ void vn_SurfaceBundle::Eight::castShadow(const light &source, int lane, vn_Obsta
         return;
 
     auto arriving = laneOf<vn_LightOf<VN_Vector>>(shine.arriving, lane);
-    if (source.selective || found == VN_SEE_THROUGH || height[lane] == VN_GRAZING_LIGHT) {
+    if (source.selective || found == VN_SEE_THROUGH) {
         vn_Shine its = {vn_laneOf(shine.towards, lane), shine.distance[lane], arriving};
         vn_castTracedShadow(source, foot(lane), 1 + known, its);
         arriving = its.arriving;
@@ -262,10 +262,10 @@ void vn_SurfaceBundle::castShadows(const light &source)
 
     ways.count = 0;
     ways.selective = source.selective ? &source : nullptr;
-    unsigned below = 0;
+    unsigned grazing = 0;
     for (int i = 0; i < nbEights; ++i) {
         Eight &eight = eights[i];
-        below |= eight.aimAtLight();
+        grazing |= eight.aimAtLight();
         const unsigned reached = vn_laneBits(eight.isReached);
         if (reached == 0xff) {
             ways.addEight(eight.point, eight.wayTo, eight.wayLength, eight.triangles);
@@ -281,7 +281,7 @@ void vn_SurfaceBundle::castShadows(const light &source)
         return;
 
     const vn_Obstacles first = vn_boxTreeObstacles(VN_database.boxes, ways, vn_rayMargin);
-    if (!(first.opaque | first.adjacent | first.seeThrough | below)) // the usual case
+    if (!(first.opaque | first.adjacent | first.seeThrough | grazing)) // the usual case
         return;
 
     // Second rays, which begin on the round surface
@@ -295,7 +295,7 @@ void vn_SurfaceBundle::castShadows(const light &source)
     forReached([&](Eight &eight, int lane) {
         const vn_Obstacle known = first.of(number++);
         const int height = eight.height[lane];
-        if (height == VN_LIGHT_BELOW ? known == VN_OPAQUE : known != VN_ADJACENT)
+        if (height == VN_GRAZING_LIGHT ? known == VN_OPAQUE : known != VN_ADJACENT)
             return eight.castShadow(source, lane, known, known);
         again[ways.count] = {&eight, lane, known};
         ways.add(eight.foot(lane).onRoundSurface(), vn_laneOf(eight.shine.towards, lane),
