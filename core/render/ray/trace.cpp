@@ -206,12 +206,12 @@ static bool isOpaque(const tn &triangle)
     return !(triangle.renderFlags & VN_RENDER_SEE_THROUGH);
 }
 
-bool vn_meetsOthers(VN_Ray ray, const tn *from, const light &source, bool isOpaqueWanted)
+bool vn_meetsOthers(VN_Ray ray, const tn *from, const light &source)
 {
     const float distance = ray.t;
     Obstacles obstacles(ray, from);
     while (obstacles.next(distance, nullptr))
-        if ((isOpaque(*ray.triangle) || !isOpaqueWanted) && !vn_areAdjacent(*ray.triangle, from) &&
+        if (isOpaque(*ray.triangle) && !vn_areAdjacent(*ray.triangle, from) &&
             vn_lightReaches(&source, ray.triangle->elemIndex))
             return true;
     return false;

@@ -163,19 +163,13 @@ VN_LANES_INLINE Vector vn_bulge(const Vector &point, const Vector (&corners)[3],
     return bulge;
 }
 
-// How high a light is above a triangle. One that is below it, too, may still light the round surface. These are numbers
-// since an enumeration doesn't fit into lanes
-constexpr int32_t VN_GRAZING_LIGHT = 0, VN_LOW_LIGHT = 1, VN_HIGH_LIGHT = 2;
-constexpr float vn_grazing = 0.01f, vn_low = 0.3f; // sines of the largest angles
-
-// `up` is that of vn_Foot
-template <class Vector>
-VN_LANES_INLINE auto vn_lightHeight(const Vector &up, const Vector &towards)
+// Whether a light is hardly above a triangle, or below it, where it may still light the round surface. `up` is that of
+// vn_Foot
+constexpr float vn_grazing = 0.01f; // the sine of the largest angle
+template <class Vector> VN_LANES_INLINE VN_MaskOf<Vector> vn_grazes(const Vector &up, const Vector &towards)
 {
-    const VN_NumberOf<Vector> height = dot(up, towards), square = height * height, whole = dot(up, up);
-    return (height < 0.0f) | (square < vn_grazing * vn_grazing * whole) ? VN_GRAZING_LIGHT
-           : square <= vn_low * vn_low * whole                          ? VN_LOW_LIGHT
-                                                                        : VN_HIGH_LIGHT;
+    const VN_NumberOf<Vector> height = dot(up, towards);
+    return (height < 0.0f) | (height * height < vn_grazing * vn_grazing * dot(up, up));
 }
 
 // Lifts a ray to a grazing light, so that it runs along the triangle and finds what stands there. The lower the light

@@ -93,7 +93,7 @@ static VN_Ray wayFrom(const VN_Vector &origin, const vn_Shine &shine)
 VN_Ray vn_firstWay(const vn_Foot &foot, const vn_Shine &shine)
 {
     VN_Ray way = wayFrom(foot.point, shine);
-    if (vn_lightHeight(foot.up, shine.towards) == VN_GRAZING_LIGHT)
+    if (vn_grazes(foot.up, shine.towards))
         vn_layDown(foot.up, foot.bulge, way.direction, way.t);
     return way;
 }
@@ -111,28 +111,17 @@ static VN_RGBA lightAlong(VN_Ray way, const light &source, const vn_Foot &foot, 
 // itself, since they may stand on a large side between bevels, which has the normals of a round surface, too.
 static VN_RGBA passedLight(const light &source, const vn_Foot &foot, const vn_Shine &shine, int known)
 {
-    const auto search = [&foot](const VN_Ray &ray) {
-        return 1 + vn_boxTreeObstacle(VN_database.boxes, &ray, foot.triangle, vn_rayMargin);
-    };
-    const int height = vn_lightHeight(foot.up, shine.towards);
-    const bool isGrazing = height == VN_GRAZING_LIGHT;
     const VN_Ray way = vn_firstWay(foot, shine);
-    if (!known)
-        known = search(way);
-    if (known == 1 + VN_CLEAR ? !isGrazing : height == VN_HIGH_LIGHT && known != 1 + VN_ADJACENT)
-        return lightAlong(way, source, foot, known);
-
     bool isShaded = known == 1 + VN_OPAQUE;
-    if (source.selective || (known == 1 + VN_SEE_THROUGH && !isGrazing))
-        isShaded = vn_meetsOthers(way, foot.triangle, source, isGrazing || known != 1 + VN_SEE_THROUGH);
-    if (isShaded)
+    if (!known) {
+        known = 1 + vn_boxTreeObstacle(VN_database.boxes, &way, foot.triangle, vn_rayMargin);
+        isShaded = known == 1 + VN_OPAQUE &&
+                   (!source.selective || vn_meetsOthers(way, foot.triangle, source));
+    }
+    const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
+    if (isShaded || (isPassable && !vn_grazes(foot.up, shine.towards)))
         return lightAlong(way, source, foot, known);
-
-    const VN_Ray higher = wayFrom(foot.onRoundSurface(), shine);
-    const int second = search(higher);
-    if (known == 1 + VN_SEE_THROUGH && !isGrazing && second != 1 + VN_CLEAR)
-        return lightAlong(way, source, foot, known);
-    return lightAlong(higher, source, foot, second);
+    return lightAlong(wayFrom(foot.onRoundSurface(), shine), source, foot, 0);
 }
 
 void vn_castTracedShadow(const light &source, const vn_Foot &foot, int known, vn_Shine &shine)

@@ -202,10 +202,9 @@ vn_Foot vn_SurfaceBundle::Eight::foot(int lane) const
 VN_EIGHT_LANES unsigned vn_SurfaceBundle::Eight::aimAtLight()
 {
     const VN_Vectors up = vn_choose(isBack, -facing, facing);
-    height = vn_lightHeight(up, shine.towards);
     wayTo = shine.towards;
     wayLength = shine.distance;
-    const VN_Ints isGrazing = isReached & (height == VN_GRAZING_LIGHT);
+    isGrazing = isReached & vn_grazes(up, shine.towards);
     const unsigned grazing = vn_laneBits(isGrazing);
     if (grazing) {
         VN_Vectors along = wayTo;
@@ -294,8 +293,7 @@ void vn_SurfaceBundle::castShadows(const light &source)
     int number = 0;
     forReached([&](Eight &eight, int lane) {
         const vn_Obstacle known = first.of(number++);
-        const int height = eight.height[lane];
-        if (height == VN_GRAZING_LIGHT ? known == VN_OPAQUE : known != VN_ADJACENT)
+        if (eight.isGrazing[lane] ? known == VN_OPAQUE : known != VN_ADJACENT)
             return eight.castShadow(source, lane, known, known);
         again[ways.count] = {&eight, lane, known};
         ways.add(eight.foot(lane).onRoundSurface(), vn_laneOf(eight.shine.towards, lane),

@@ -69,8 +69,8 @@ class vn_SurfaceBundle
         // The current light
         vn_ShineOf<VN_Vectors> shine;
         VN_Ints isReached;
-        VN_Ints height;   // vn_lightHeight
-        VN_Vectors wayTo; // direction and length of vn_firstWay
+        VN_Ints isGrazing; // vn_grazes
+        VN_Vectors wayTo;  // direction and length of vn_firstWay
         VN_Floats wayLength;
 
         // The reflections
