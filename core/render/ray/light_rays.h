@@ -9,8 +9,7 @@ struct light;
 // A packet of rays to a light from neighbouring pixels, stored in lanes
 struct vn_LightRays {
     int count = 0;
-    const light *selective =
-        nullptr; // the light if it lights only some models: the others are no obstacles then
+    const light *selective = nullptr; // the light if it lights only some models: others are no obstacles
     VN_Vectors origin[vn_mostBundled / 8], direction[vn_mostBundled / 8];
     VN_Floats length[vn_mostBundled / 8];
     const tn *from[vn_mostBundled]; // the triangle that each ray leaves

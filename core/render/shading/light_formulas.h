@@ -166,7 +166,8 @@ VN_LANES_INLINE Vector vn_bulge(const Vector &point, const Vector (&corners)[3],
 // Whether a light is hardly above a triangle, or below it, where it may still light the round surface. `up` is that of
 // vn_Foot
 constexpr float vn_grazing = 0.01f; // the sine of the largest angle
-template <class Vector> VN_LANES_INLINE VN_MaskOf<Vector> vn_grazes(const Vector &up, const Vector &towards)
+template <class Vector>
+VN_LANES_INLINE VN_MaskOf<Vector> vn_grazes(const Vector &up, const Vector &towards)
 {
     const VN_NumberOf<Vector> height = dot(up, towards);
     return (height < 0.0f) | (height * height < vn_grazing * vn_grazing * dot(up, up));

@@ -113,10 +113,10 @@ static VN_RGBA passedLight(const light &source, const vn_Foot &foot, const vn_Sh
 {
     const VN_Ray way = vn_firstWay(foot, shine);
     bool isShaded = known == 1 + VN_OPAQUE;
-    if (!known) {
+    if (!known) { // unlike in packets, what the light leaves out is found, too
         known = 1 + vn_boxTreeObstacle(VN_database.boxes, &way, foot.triangle, vn_rayMargin);
-        isShaded = known == 1 + VN_OPAQUE &&
-                   (!source.selective || vn_meetsOthers(way, foot.triangle, source));
+        isShaded =
+            known == 1 + VN_OPAQUE && (!source.selective || vn_meetsOthers(way, foot.triangle, source));
     }
     const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
     if (isShaded || (isPassable && !vn_grazes(foot.up, shine.towards)))

@@ -88,7 +88,7 @@ bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine);
 void vn_addLights(vn_Lit &lit, float &alpha);
 
 // Where rays to lights leave a triangle. The first ray begins on the triangle. A second one begins on the round surface
-// that the triangle approximates, if the light is below the triangle, or if only adjacent triangles are in the way
+// that the triangle approximates, if the light grazes the triangle, or if only adjacent triangles are in the way
 struct vn_Foot {
     const tn *triangle;
     VN_Vector point;
