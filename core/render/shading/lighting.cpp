@@ -113,7 +113,7 @@ static VN_RGBA passedLight(const light &source, const vn_Foot &foot, const vn_Sh
 {
     const VN_Ray way = vn_firstWay(foot, shine);
     bool isShaded = known == 1 + VN_OPAQUE;
-    if (!known) { // unlike in packets, what the light leaves out is found, too
+    if (!known) { // this search also finds models that the light does not light
         known = 1 + vn_boxTreeObstacle(VN_database.boxes, &way, foot.triangle, vn_rayMargin);
         isShaded =
             known == 1 + VN_OPAQUE && (!source.selective || vn_meetsOthers(way, foot.triangle, source));
