@@ -291,6 +291,31 @@ TEST_F(Constraints, ADogOnALeashIsInOnePlaceInEachFrame)
     }
 }
 
+// A model may have a plane and limits, of which one is switched off now.
+TEST_F(Constraints, APlaneOrALimitHoldsAModelInOnePlaceWhileTheOtherIsOff)
+{
+    for (const int off : {VN_REL_BOUND_PLANE, VN_REL_POSITION_LIMIT}) {
+        __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}),
+                   *owner = show("owner");
+        place(box, {10, 5, 0});
+        animate(floor, VN_FCV_MODEL_ROTATION_Z, 40);
+        animate(owner, VN_FCV_MODEL_TRANSLATION_X, 60);
+        constrain(box, VN_REL_BOUND_PLANE, floor);
+        constrain(box, VN_REL_POSITION_LIMIT, owner);
+        auto *leash = dataOf<VN_RelPosLimData>(box, VN_REL_POSITION_LIMIT);
+        *leash = {};
+        leash->limitRadius = 12;
+        vn_relationActiveRangeSetKey(relationOf(box, off), elemOf(box), chapter(VN_CHAP_MODELS), 0, 2, 0);
+        std::map<float, VN_Vector> seen;
+        for (const float time : {0.0f, 0.5f, 1.0f, 0.25f, 0.0f, 1.0f, 0.5f, 0.25f}) {
+            at(time);
+            const VN_Vector first = seen.try_emplace(time, box->gtrs).first->second;
+            EXPECT_TRUE(near(first, box->gtrs)) << time << " without " << off;
+        }
+        clearScene();
+    }
+}
+
 TEST_F(Constraints, RotationsStayInTheirLimitsAndTellIt)
 {
     __VN_Model *door = show("door"), *hand = show("hand");
