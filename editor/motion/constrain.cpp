@@ -127,16 +127,32 @@ static const char *faultOfChainPart(const __VN_Model *model, int relation)
     }
 }
 
+// Reaching for a joint moves all joints above it, so the goal would never be reached.
+static bool isReachedBy(const __VN_Model *joint, __VN_Model *end)
+{
+    int steps;
+    const __VN_Model *first = VN_invKinGetSubChainFirstJnt(end, 0, 0, &steps);
+    for (const __VN_Model *mover = first ? end : nullptr; mover && mover != first;) {
+        mover = mover->father;
+        if (mover == joint)
+            return true;
+    }
+    return false;
+}
+
 static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode *reference, int relation)
 {
     __VN_Model *model = vn_grafnodeModel(&node);
     if (const char *fault = faultOfChainPart(model, relation))
         return fault;
+    if (relation == VN_REL_POSITION_CONSTRAINT && reference && model &&
+        isReachedBy(vn_grafnodeModel(reference), model))
+        return "A chain can't reach for its own joints.";
     switch (relation) {
     case VN_REL_POSITION_CONSTRAINT:
         return model || VN_relGetConsRelFromGrafType(node.type) >= 0
                    ? faultOfCamera(node, reference)
-                   : "This constraint must be applied to a model, a camera or a light other than a sun.";
+                   : "Select a model, a camera, or a light that isn't a sun.";
     case VN_REL_UP_VECTOR_CONSTRAINT:
         return model || node.type == VN_GRAF_CAMERA || node.type == VN_GRAF_CAMERA_INTEREST
                    ? faultOfCamera(node, reference)
@@ -145,7 +161,7 @@ static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode *refer
     case VN_REL_PIVOT_PLANE:
         if (!model || model->father)
             return "Plane constr must be applied to root models only.";
-        return hasPartOnPlane(model) ? "A part of it rests on a plane already: relax that first." : nullptr;
+        return hasPartOnPlane(model) ? "A part of it rests on a plane: relax that first." : nullptr;
     case VN_REL_SCALING_CONSTRAINT:
         return model ? nullptr : "Scaling constr must be applied to models.";
     case VN_REL_PREFERRED_AXIS:
@@ -484,8 +500,10 @@ void VN_motionSelect2PntsConstr(VN_Event *event, int)
     const std::vector<__VN_GrafNode *> points = pickModels(event, 2);
     if (points.empty())
         return;
-    constrainAll(selectedBeside(points), points, VN_REL_TWO_POINT_CONSTRAINT,
-                 "No 2Pnts constraint for chain.");
+    const std::vector<__VN_Model *> models = selectedBeside(points);
+    if (models.empty())
+        return displayStatusWarning("Select the model that shall follow them first.");
+    constrainAll(models, points, VN_REL_TWO_POINT_CONSTRAINT, "No 2Pnts constraint for chain.");
     VN_sceneRefresh();
 }
 

@@ -15,6 +15,8 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
@@ -480,6 +482,27 @@ TEST_F(ChainScene, APistonBetweenTwoBonesIsNeverLate)
     }
 }
 
+// The hand turns the elbow again after its joints have been evaluated.
+TEST_F(ChainScene, LampsOnAnArmAndWhatIsKeptNearItAreNeverLate)
+{
+    __VN_Model *dog = addModel("dog"), *hand = addChain(3, 0.6f), *elbow = hand->father->father;
+    animateGoal(hand, {1, 3, 0}, {3, -1, 0});
+    light *lamp = VN_lightAllocate(VN_LIGHT_SPOT);
+    VN_graflistAddData(list, lamp, VN_GRAF_SPOT, 0);
+    VN_itemSetConstraint(lamp, VN_GRAF_SPOT, elbow, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    VN_itemSetConstraint(dog, VN_GRAF_MODEL, elbow, VN_GRAF_MODEL, VN_REL_POSITION_LIMIT);
+    auto *leash = static_cast<VN_RelPosLimData *>(
+        VN_elemdictGetRelation(dict, elemOf(dog), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0)->data);
+    leash->isAreaBox = 1;
+    for (int axis = 0; axis < 3; ++axis)
+        leash->minActive[axis] = leash->maxActive[axis] = 1; // from 0 to 0
+    for (const float time : {0.0f, 2.0f, 0.5f}) {
+        at(time);
+        EXPECT_LE(length(lamp->position - elbow->gtrs), 1e-4f) << time;
+        EXPECT_LE(length(dog->gtrs - elbow->gtrs), 1e-4f) << time;
+    }
+}
+
 // The yoke needs the joints, but not the hands, which follow it.
 TEST_F(ChainScene, AHandIsNeverLateBehindWhatHangsBetweenTheShoulders)
 {
@@ -730,7 +753,7 @@ TEST_F(ChainScene, AnEffectorMovedByHandIsFollowedAtTheNextEvaluation)
     EXPECT_LE(length(effector->gtrs - end - place), 1e-4f);
 }
 
-// Motion blur evaluates single models. A model on a joint needs the goal of the whole chain.
+// The scene API evaluates single models. A joint and a model on it need the goal of the whole chain.
 TEST_F(ChainScene, OneModelOnAChainIsFoundWhereTheWholeSceneHasIt)
 {
     __VN_Model *effector = addChain(3, 0.6f);
@@ -740,7 +763,7 @@ TEST_F(ChainScene, OneModelOnAChainIsFoundWhereTheWholeSceneHasIt)
     shoe->trans = sleeve->trans = {0.5f, 0.2f, 0};
     animateGoal(effector, {1, 3, 0}, {4, -1, 1});
 
-    for (__VN_Model *model : {shoe, sleeve}) {
+    for (__VN_Model *model : {shoe, sleeve, effector->father}) {
         at(1.5f);
         const VN_Vector place = model->gtrs;
         at(0);

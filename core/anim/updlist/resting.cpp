@@ -11,6 +11,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
@@ -69,6 +70,19 @@ std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node)
 
 // ---- From frame to frame
 
+static constexpr int holders[] = {VN_REL_BOUND_PLANE, VN_REL_POSITION_LIMIT};
+
+static bool startsFromOwnPlace(int relation)
+{
+    return std::ranges::find(holders, relation) != std::end(holders);
+}
+
+bool vn_startsFromOwnPlace(const VN_UpdNode &node)
+{
+    const auto *model = static_cast<const __VN_Model *>(node.object);
+    return startsFromOwnPlace(node.relation) && model && !vn_movesByGoal(model);
+}
+
 // A model that is released from its plane stays where it is.
 static bool laysDown(const VN_UpdNode &node, float time)
 {
@@ -76,28 +90,42 @@ static bool laysDown(const VN_UpdNode &node, float time)
                        [=](const VN_UpdElem &input) { return vn_inputIsOn(input, time); });
 }
 
-static bool isAt(const __VN_Model *model, const VN_Vector &place)
+// Whether a model is where the last evaluation has left it. Formulas that add to an axis have been taken back by then,
+// but not those that set it.
+static bool isWhereLeft(const VN_Vector &place, const vn_Rest &rest)
 {
-    return length(model->trans - place) == 0;
+    const auto isSame = [&](float VN_Vector::*axis) {
+        return place.*axis == rest.left.*axis || place.*axis == rest.shown.*axis;
+    };
+    return isSame(&VN_Vector::x) && isSame(&VN_Vector::y) && isSame(&VN_Vector::z);
+}
+
+static void noteLeft(const __VN_Model *model, vn_Rest &rest)
+{
+    rest.left = rest.shown = model->trans;
 }
 
 void vn_restTakeBack(VN_UpdList *list, float time)
 {
-    for (const int32_t plane : vn_updlistIndex(list)->planes) {
-        auto *model = static_cast<__VN_Model *>(list->nodes[plane].object);
-        vn_SavedState &state = vn_savedState(vn_currentDict());
-        if (!laysDown(list->nodes[plane], time)) {
-            if (const auto former = state.rests.find(model); former != state.rests.end())
-                former->second.isLaid = false;
+    const std::vector<int32_t> &starts = vn_updlistIndex(list)->starts;
+    vn_SavedState &state = vn_savedState(vn_currentDict());
+    const auto modelOf = [list](int node) { return static_cast<__VN_Model *>(list->nodes[node].object); };
+    for (const int32_t node : starts)
+        if (const auto former = state.rests.find(modelOf(node)); former != state.rests.end())
+            former->second.isLaid = false;
+
+    for (const int32_t node : starts) {
+        if (!laysDown(list->nodes[node], time))
             continue;
-        }
+        __VN_Model *model = modelOf(node);
         vn_Rest &rest = state.rests[model];
-        rest.isLaid = true;
-        const bool isNew = !isAt(model, rest.left);
+        if (std::exchange(rest.isLaid, true)) // by its plane, and now by its limits
+            continue;
+        const bool isNew = !isWhereLeft(model->trans, rest);
         // If the part on which the model rests is held elsewhere, the model continues from its place on the plane;
         // otherwise the next frame would be off by another step.
         rest.settles = (isNew || rest.isMoved) && state.evaluatedAt == time &&
-                       !carriedBy(list, list->nodes[plane].element);
+                       !carriedBy(list, list->nodes[node].element);
         rest.isMoved = false;
         if (isNew)
             rest.own = model->trans;
@@ -109,8 +137,10 @@ void vn_restTakeBack(VN_UpdList *list, float time)
 void vn_restForgetOthers(VN_ElemDict *dict)
 {
     std::erase_if(vn_savedState(dict).rests, [=](const auto &rest) {
-        return !VN_edFindUpdateNode(&dict->updList, const_cast<__VN_Model *>(rest.first), VN_REL_BOUND_PLANE,
-                                    nullptr);
+        return std::ranges::none_of(holders, [&](int relation) {
+            return VN_edFindUpdateNode(&dict->updList, const_cast<__VN_Model *>(rest.first), relation,
+                                       nullptr);
+        });
     });
 }
 
@@ -131,16 +161,24 @@ static bool isMovedOffItsKeys(__VN_Model *model)
 
 void vn_restNote(const VN_UpdNode &node)
 {
-    if (node.relation != VN_REL_BOUND_PLANE && node.relation != VN_REL_POSITION_LIMIT)
+    const bool isFormula = node.relation == VN_REL_EXPRESSION_LINK;
+    if (!isFormula && !startsFromOwnPlace(node.relation))
         return;
     auto &rests = vn_savedState(vn_currentDict()).rests;
     auto *model = static_cast<__VN_Model *>(node.object);
     const auto rest = rests.find(model);
     if (rest == rests.end() || !rest->second.isLaid)
         return;
-    rest->second.left = model->trans;
+    if (isFormula) {
+        rest->second.shown = model->trans;
+        return;
+    }
+    noteLeft(model, rest->second);
+    // Damping would act once more on the damped place.
+    const bool isDamped = node.relation == VN_REL_POSITION_LIMIT && node.data &&
+                          static_cast<const VN_RelPosLimData *>(node.data)->dampingWidth > 0;
     // A model that is moved along with its plane still starts from its former position.
-    if (rest->second.settles && !VN_glbAnim.constraintUpdating && !isMovedOffItsKeys(model))
+    if (rest->second.settles && !isDamped && !VN_glbAnim.constraintUpdating && !isMovedOffItsKeys(model))
         rest->second.own = model->trans;
 }
 
@@ -148,15 +186,20 @@ VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
 {
     const vn_Rests &rests = vn_savedState(dict).rests;
     const auto rest = rests.find(model);
-    const bool isLaid = rest != rests.end() && rest->second.isLaid && isAt(model, rest->second.left) &&
-                        VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], VN_REL_BOUND_PLANE, 1,
-                                               vn_evaluatedTime()); // false: it was released since
+    const bool isLaid = rest != rests.end() && rest->second.isLaid &&
+                        isWhereLeft(model->trans, rest->second) &&
+                        std::ranges::any_of(holders, [&](int relation) { // false: it was released since
+                            return VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], relation, 1,
+                                                          vn_evaluatedTime());
+                        });
     return isLaid ? rest->second.own : model->trans;
 }
 
 bool vn_isPlacedByScene(const __VN_Elem *model)
 {
-    return model->hierLevel == 0 || vn_relCheck(&model->forward, VN_RELGR_TRANSFO, VN_REL_BOUND_PLANE) >= 0;
+    return model->hierLevel == 0 || std::ranges::any_of(holders, [=](int relation) {
+               return vn_relCheck(&model->forward, VN_RELGR_TRANSFO, relation) >= 0;
+           });
 }
 
 void vn_restNoteMoved(VN_ElemDict *dict)
@@ -166,8 +209,10 @@ void vn_restNoteMoved(VN_ElemDict *dict)
         return;
     for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS))) {
         const auto *model = static_cast<const __VN_Model *>(elem->data);
-        if (const auto rest = rests.find(model); rest != rests.end() && !isAt(model, rest->second.left)) {
-            rest->second.own = rest->second.left = model->trans;
+        if (const auto rest = rests.find(model);
+            rest != rests.end() && !isWhereLeft(model->trans, rest->second)) {
+            rest->second.own = model->trans;
+            noteLeft(model, rest->second);
             rest->second.isMoved = true;
         }
     }
@@ -180,10 +225,10 @@ void vn_restTakeAlong(const __VN_Model *model, VN_Vector formerTranslation, cons
         return;
     vn_Rests &rests = vn_savedState(dict).rests;
     const auto rest = rests.find(model);
-    if (rest == rests.end() || length(rest->second.left - formerTranslation) > 0)
+    if (rest == rests.end() || !isWhereLeft(formerTranslation, rest->second))
         return;
     VN_vectorMultiplyMatrix(&rest->second.own, change, &rest->second.own, 1);
-    rest->second.left = model->trans;
+    noteLeft(model, rest->second);
 }
 
 void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
@@ -194,8 +239,8 @@ void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
         const auto *model = static_cast<const __VN_Model *>(elem->data);
         const auto rest = rests.find(model), now = others.find(model);
         // It may still be at its place on the plane although the constraint is switched off.
-        const bool liesStill = now != others.end() && isAt(model, now->second.left);
+        const bool liesStill = now != others.end() && isWhereLeft(model->trans, now->second);
         if (rest != rests.end() && (rest->second.isLaid || liesStill))
-            rest->second.left = model->trans;
+            noteLeft(model, rest->second);
     }
 }

@@ -41,20 +41,20 @@ class vn_Resting
 // have moved it off the plane
 std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node);
 
-// A model is put on its plane from the position that the user gave it, so that a frame doesn't depend on the one
-// before. Call the first function before a list is evaluated, and the second after each of its nodes
+// A model is put on its plane, or within its limits, from the position that the user gave it, so that a frame doesn't
+// depend on the one before. Call the first function before a list is evaluated, and the second after each of its nodes
 void vn_restTakeBack(VN_UpdList *list, float time);
 void vn_restNote(const VN_UpdNode &node);
 
-// To be called after the whole scene was sorted. Models that no longer have a plane stay where they are. Their records
-// are dropped, since another model may get the same address
+// To be called after the whole scene was sorted. Models that no longer have a plane or limits stay where they are. Their
+// records are dropped, since another model may get the same address
 void vn_restForgetOthers(VN_ElemDict *dict);
 
 // The translation that the user gave the model. It is saved with the scene, so that frames are the same after a load
 VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model);
 
-// Whether the scene file stores the model's position: for roots, and for models below them that rest on a plane. The
-// file of their hierarchy only has the position on the plane
+// Whether the scene file stores the model's position: for roots, and for models below them that rest on a plane or have
+// limits. The file of their hierarchy only has the position there
 bool vn_isPlacedByScene(const __VN_Elem *model);
 
 // Takes the present position of models that the user has moved since the last evaluation as the one that the user gave

@@ -424,8 +424,15 @@ void VN_itemUpdate(int chapter, int index, float time)
     else if (dict->updList.count > 0) // deformed models read it, and it may contain deleted clusters
         VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
 
-    VN_elemdictTopoSortElement(&VN_RD, dict, chapter, index, -1, 0);
-    updateAsInSequence(&dict->localUpdList, time);
+    const auto update = [&](int element) {
+        VN_elemdictTopoSortElement(&VN_RD, dict, chapter, element, -1, 0);
+        updateAsInSequence(&dict->localUpdList, time);
+    };
+    update(index);
+    const __VN_Elem *elem =
+        chapter == VN_cid.id[VN_CHAP_MODELS] ? VN_elemdictGetElem(dict, chapter, index) : nullptr;
+    if (const __VN_Model *hand = elem ? vn_handOf(static_cast<const __VN_Model *>(elem->data)) : nullptr)
+        update(hand->elem);
 
     if (isInner) {
         outer.dirty |= dict->localUpdList.dirty; // relations may have changed meanwhile

@@ -62,6 +62,15 @@ inline bool vn_movesByGoal(const __VN_Model *model)
 }
 
 void vn_solveGoal(__VN_Model *model, float time); // moves the chain, if its end has a new goal
+// The hand or foot at the end of a joint's chain, whose goal turns the joint once more. Null: the model isn't a joint
+inline const __VN_Model *vn_handOf(const __VN_Model *joint)
+{
+    const __VN_Model *hand = joint;
+    while (hand && hand->type == VN_MODELTYPE_JOINT)
+        hand = hand->son;
+    return hand != joint ? hand : nullptr;
+}
+
 VN_Vector vn_goalOf(const __VN_Model *model); // for such models; their position if they have no goal
 
 // Whether dynamics moves the model: as a part of a chain or as a body

@@ -76,7 +76,7 @@ static VN_UpdElem *inputsOf(VN_ElemDict *dict, const VN_RelList *list, int first
 
 namespace
 {
-enum Mark { NOT_VISITED, IN_PROGRESS, DONE };
+enum Mark { NOT_VISITED, IN_PROGRESS, DONE, REACHED }; // REACHED: only during a search for a way back
 
 // Groups that are being visited are on an explicit stack instead of the call stack, since hierarchies may be thousands
 // of levels deep.
@@ -365,10 +365,10 @@ class Sort
         case VN_REL_NORMAL_CONSTRAINT:
             need = {target, VN_RELGR_GEOM};
             break;
-        case VN_REL_TWO_POINT_CONSTRAINT:
-        case VN_REL_THREE_POINT_CONSTRAINT:
-        case VN_REL_CLUSTER_CENTRE_MATRIX:
-            if (model)
+        case VN_REL_PARENT_LINK: // chains are evaluated from their root to the hand
+            break;
+        default:
+            if (model && rel->id > 0)
                 need.elem = handOf(rel->chapter, static_cast<const __VN_Model *>(target->data));
             break;
         }
@@ -383,14 +383,10 @@ class Sort
                !leadsBack(&elem->forward.groups[group]);
     }
 
-    // The goal of a hand turns the joints above once more. Null: the model isn't a joint. Other followers of joints have
-    // relations to the hand: see implicit_relations.cpp
     __VN_Elem *handOf(int chapter, const __VN_Model *joint) const
     {
-        const __VN_Model *hand = joint;
-        while (hand && hand->type == VN_MODELTYPE_JOINT)
-            hand = hand->son;
-        return hand && hand != joint ? VN_elemdictGetElem(dict, chapter, hand->elem) : nullptr;
+        const __VN_Model *hand = vn_handOf(joint);
+        return hand ? VN_elemdictGetElem(dict, chapter, hand->elem) : nullptr;
     }
 
     // The model above that bends the followed one anew in each frame, but not the follower. Null: none
@@ -410,27 +406,35 @@ class Sort
 
     // Whether a group depends on one that is being visited, as the sea does if its waves come from the boat on it. Heads
     // on planes don't count: their parts are evaluated at the place that the head has then
-    bool leadsBack(const VN_RelList *group) const
+    bool leadsBack(VN_RelList *group) const
     {
-        std::vector<const VN_RelList *> needed;
-        std::unordered_set<const VN_RelList *> known;
-        const auto reach = [&](const VN_RelList *next) {
-            if (next->visit == NOT_VISITED && known.insert(next).second)
+        std::vector<VN_RelList *> needed;
+        const auto reach = [&](VN_RelList *next) {
+            if (next->visit == NOT_VISITED) {
+                next->visit = REACHED;
                 needed.push_back(next);
+            }
         };
         reach(group);
-        for (size_t i = 0; i < needed.size(); ++i)
-            for (const VN_ARelation *rel : std::span(needed[i]->rels, size_t(needed[i]->nbRels))) {
+        const auto leadsDirectlyBack = [&](const VN_RelList *from) {
+            for (const VN_ARelation *rel : std::span(from->rels, size_t(from->nbRels))) {
                 const __VN_Elem *target = rel->active ? liveTarget(dict, rel) : nullptr;
                 if (!target || rel->group < 0 || rel->group >= target->forward.nbGroups)
                     continue;
-                const VN_RelList *next = &target->forward.groups[rel->group];
+                VN_RelList *next = &target->forward.groups[rel->group];
                 if (next->visit == IN_PROGRESS &&
                     restingHead(rel->chapter, target, rel->group, IN_PROGRESS) != target)
                     return true;
                 reach(next);
             }
-        return false;
+            return false;
+        };
+        bool found = false;
+        for (size_t i = 0; i < needed.size() && !found; ++i)
+            found = leadsDirectlyBack(needed[i]);
+        for (VN_RelList *each : needed)
+            each->visit = NOT_VISITED;
+        return found;
     }
 
     // Whether the relation leads from a head on a plane to its parts, which in turn depend on the head

@@ -27,6 +27,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
@@ -213,14 +214,44 @@ static bool isCopied(const __VN_Model *model, const std::vector<Source> &sources
     });
 }
 
+static bool hasFormula(const __VN_Elem *elem)
+{
+    return elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
+                                 [](const __VN_Elem *, const VN_ARelation &rel, int) {
+                                     return rel.id == VN_REL_EXPRESSION_LINK && rel.data;
+                                 });
+}
+
+// Returns what animates a light and isn't copied with it. Spots have an element for their interest, too.
+static std::vector<const char *> whatIsLeftOfLight(__VN_GrafNode *node)
+{
+    bool constraints = false, formulas = false, keys = false;
+    for (__VN_GrafNode *each : {node, node->type == VN_GRAF_SPOT ? node->prev : nullptr}) {
+        int chapter, index;
+        const __VN_Elem *elem = each ? VN_elemdictFindElemFromGrafNode(each, &chapter, &index) : nullptr;
+        if (!elem)
+            continue;
+        constraints |= vn_isConstrained(each);
+        formulas |= hasFormula(elem);
+        keys |= VN_glbDuplic.transfoAnim &&
+                vn_anyCurve(vn_currentDict(), elem, [](const fcurve *) { return true; });
+    }
+    std::vector<const char *> left;
+    for (const auto &[isLeft, what] :
+         {std::pair(constraints, "constraints"), {formulas, "formulas"}, {keys, "keys"}})
+        if (isLeft)
+            left.push_back(what);
+    return left;
+}
+
 // Returns what animates, deforms or hides a model and isn't copied with it. Symmetries count for both models.
 static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vector<Source> &sources)
 {
     __VN_Model *model = vn_grafnodeModel(node);
+    if (!model)
+        return vn_kindOfNode(node->type) == VN_CHAP_LIGHTS ? whatIsLeftOfLight(node)
+                                                           : std::vector<const char *>();
     __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-    const auto isFormula = [](const __VN_Elem *, const VN_ARelation &rel, int) {
-        return rel.id == VN_REL_EXPRESSION_LINK && rel.data;
-    };
     const auto hides = [](const fcurve *curve) {
         return curve->type == VN_FCV_NODE_VISIBLE || curve->type == VN_FCV_BRANCH_VISIBLE;
     };
@@ -234,7 +265,7 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
     std::vector<const char *> left;
     if (vn_isConstrained(node) || VN_symmetryGetElem(model, nullptr, nullptr, 0, 1))
         left.push_back("constraints");
-    if (elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS], isFormula))
+    if (hasFormula(elem))
         left.push_back("formulas");
     if (model->waves)
         left.push_back("waves");
@@ -258,14 +289,13 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
 // Warns about what isn't copied, for the nodes and the selected branches.
 static void tellWhatIsLeft(const std::vector<Source> &sources)
 {
-    std::map<std::string, std::vector<const char *>> names; // of the models that lack it
+    std::map<std::string, std::vector<const char *>> names; // of the objects that lack it
     for (const auto &[source, state] : sources) {
         __VN_GrafNode *node = source;
         for (int left = state == VN_SELECTED_HEAD ? source->nbSub : 0; node && left >= 0;
              --left, node = node->next)
-            if (const __VN_Model *model = vn_grafnodeModel(node))
-                for (const char *what : whatIsLeft(node, sources))
-                    names[what].push_back(model->name);
+            for (const char *what : whatIsLeft(node, sources))
+                names[what].push_back(VN_grafnodeGetName(node));
     }
 
     std::string told;

@@ -233,7 +233,7 @@ TEST_F(ConstraintCommands, PointsArePickedOneByOne)
 {
     select(model("a"));
     Pointer pointer;
-    Pointer::sequence = {node("b"), node("b"), node("c")};
+    Pointer::sequence = {node("b"), node("b"), node("c"), node("b"), node("c")};
     const int colour = node("b")->colour;
     vn_pushQE(VN_EVENT_VIEW, 2, gl::LEFTMOUSE, 10, 10, &pointer.view);
     vn_pushQE(VN_EVENT_VIEW, 1, gl::LEFTMOUSE, 10, 10, &pointer.view);
@@ -242,6 +242,13 @@ TEST_F(ConstraintCommands, PointsArePickedOneByOne)
     EXPECT_EQ("127 b1, 127 c1", constraints("a"));
     EXPECT_EQ(colour, node("b")->colour);
     EXPECT_EQ(VN_SELECTED_NOT, node("b")->selected);
+
+    select(model("a"), false);
+    vn_pushQE(VN_EVENT_VIEW, 1, gl::LEFTMOUSE, 10, 10, &pointer.view);
+    first = pointer.event;
+    testing::internal::CaptureStderr();
+    VN_motionSelect2PntsConstr(&first, 0);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("Select the model"), std::string::npos);
 }
 
 TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
@@ -322,6 +329,24 @@ TEST_F(ConstraintCommands, PartsOfChainsSayWhatTheyIgnore)
     }
     EXPECT_TRUE(VN_itemSetConstraint(root, VN_GRAF_MODEL, root, VN_GRAF_MODEL, VN_REL_ROTATION_LIMIT));
     EXPECT_FALSE(VN_itemSetConstraint(foot, VN_GRAF_MODEL, root, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
+}
+
+// Reaching for its knee moves the knee, so the foot would never come to rest.
+TEST_F(ConstraintCommands, AFootDoesNotReachForItsOwnLeg)
+{
+    __VN_Model *root = VN_chainCreate({}, {}), *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_NONE),
+               *foot = VN_chainAddJoint(knee, 0, 0, {}, 4, VN_IKCNS_NONE);
+    takeModels();
+    select(foot);
+    Pointer pointer;
+    for (__VN_Model *joint : {foot->father, root->son}) {
+        ASSERT_EQ(joint->type, VN_MODELTYPE_JOINT);
+        Pointer::under = VN_findGlData(list, joint, VN_GRAF_MODEL);
+        testing::internal::CaptureStderr();
+        VN_motionSelectConstraint(&pointer.event, VN_REL_POSITION_CONSTRAINT);
+        EXPECT_NE("", testing::internal::GetCapturedStderr());
+        EXPECT_EQ(relations(elemOf(foot)).find("111"), std::string::npos) << joint->name;
+    }
 }
 
 TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGo)

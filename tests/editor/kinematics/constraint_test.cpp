@@ -10,6 +10,7 @@
 #include "core/anim/path.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/resting.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
@@ -259,6 +260,60 @@ TEST_F(Constraints, AllLimitsOfAPositionHold)
     for (const float time : {0.0f, 1.0f, 2.0f}) {
         at(time);
         EXPECT_TRUE(near({limits[0].expected, limits[1].expected, 0}, ship->gtrs)) << time;
+    }
+}
+
+// The last frame's place on the leash must not count: renders of single frames don't know it. Neither does a load. A
+// formula that sets its height is no move by the user.
+TEST_F(Constraints, ADogOnALeashIsInOnePlaceInEachFrame)
+{
+    __VN_Model *dog = show("dog"), *owner = show("owner");
+    place(dog, {0, 0, 4});
+    animate(owner, VN_FCV_MODEL_TRANSLATION_X, 20);
+    constrain(dog, VN_REL_POSITION_LIMIT, owner);
+    auto *leash = dataOf<VN_RelPosLimData>(dog, VN_REL_POSITION_LIMIT);
+    *leash = {};
+    leash->limitRadius = 5;
+    for (const bool jumps : {false, true}) {
+        if (jumps) {
+            VN_Expression *formula = nullptr;
+            const std::string text = dog->name + std::string(".etrny = T");
+            VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+            ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        }
+        std::map<float, VN_Vector> seen;
+        for (const float time : {0.0f, 0.5f, 1.0f, 0.25f, 0.0f, 1.0f, 0.5f, 0.25f}) {
+            at(time);
+            const VN_Vector first = seen.try_emplace(time, dog->gtrs).first->second;
+            EXPECT_TRUE(near(first, dog->gtrs)) << time << jumps;
+            EXPECT_LE(std::hypot(dog->gtrs.x - owner->gtrs.x, dog->gtrs.z), 5.0001f) << time << jumps;
+        }
+        EXPECT_TRUE(near({0, 0, 4}, vn_placeBeforePlane(dict, dog)));
+    }
+}
+
+// A model may have a plane and limits, of which one is switched off now.
+TEST_F(Constraints, APlaneOrALimitHoldsAModelInOnePlaceWhileTheOtherIsOff)
+{
+    for (const int off : {VN_REL_BOUND_PLANE, VN_REL_POSITION_LIMIT}) {
+        __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}),
+                   *owner = show("owner");
+        place(box, {10, 5, 0});
+        animate(floor, VN_FCV_MODEL_ROTATION_Z, 40);
+        animate(owner, VN_FCV_MODEL_TRANSLATION_X, 60);
+        constrain(box, VN_REL_BOUND_PLANE, floor);
+        constrain(box, VN_REL_POSITION_LIMIT, owner);
+        auto *leash = dataOf<VN_RelPosLimData>(box, VN_REL_POSITION_LIMIT);
+        *leash = {};
+        leash->limitRadius = 12;
+        vn_relationActiveRangeSetKey(relationOf(box, off), elemOf(box), chapter(VN_CHAP_MODELS), 0, 2, 0);
+        std::map<float, VN_Vector> seen;
+        for (const float time : {0.0f, 0.5f, 1.0f, 0.25f, 0.0f, 1.0f, 0.5f, 0.25f}) {
+            at(time);
+            const VN_Vector first = seen.try_emplace(time, box->gtrs).first->second;
+            EXPECT_TRUE(near(first, box->gtrs)) << time << " without " << off;
+        }
+        clearScene();
     }
 }
 

@@ -25,6 +25,8 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/appearance_copy.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -548,6 +550,15 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
     testing::internal::CaptureStderr();
     vn_duplicateSelection(0, 0);
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "Not copied: the obstacles of \"pin\".\n");
+
+    light *lamp = VN_newLight(VN_LIGHT_SPOT);
+    VN_itemSetConstraint(lamp, VN_GRAF_SPOT_INTEREST, pin, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    VN_graflistUnselectAll(list);
+    VN_findGlData(list, lamp, VN_GRAF_SPOT)->selected = VN_SELECTED_NODE;
+    testing::internal::CaptureStderr();
+    vn_duplicateSelection(0, 0);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "Not copied: the constraints of \"" + std::string(lamp->name) + "\".\n");
 }
 
 // The keys of a child are relative to its father.
