@@ -61,7 +61,6 @@ inline bool vn_movesByGoal(const __VN_Model *model)
     return vn_isChainJoint(model) || model->role == VN_ALGO_EFFECTOR;
 }
 
-void vn_solveGoal(__VN_Model *model, float time); // moves the chain, if its end has a new goal
 // The hand or foot at the end of a joint's chain, whose goal turns the joint once more. Null: the model isn't a joint
 inline const __VN_Model *vn_handOf(const __VN_Model *joint)
 {
@@ -71,6 +70,7 @@ inline const __VN_Model *vn_handOf(const __VN_Model *joint)
     return hand != joint ? hand : nullptr;
 }
 
+void vn_solveGoal(__VN_Model *model, float time); // moves the chain, if its end has a new goal
 VN_Vector vn_goalOf(const __VN_Model *model); // for such models; their position if they have no goal
 
 // Whether dynamics moves the model: as a part of a chain or as a body
