@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <numeric>
 #include <stdlib.h>
-#include <unordered_set>
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/fcurve.h"
@@ -114,10 +113,9 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
     auto *index = list->index = new VN_UpdIndex;
     index->fatherMoved.resize(list->count);
     makeModels(list, index);
-    std::unordered_set<const void *> starting;
     for (int i = 0; i < list->count; ++i) {
         const VN_UpdNode &node = list->nodes[i];
-        if (vn_startsFromOwnPlace(node) && starting.insert(node.object).second)
+        if (vn_startsFromOwnPlace(node))
             index->starts.push_back(i);
         if (node.relation == VN_ATTR_MODEL_ALGORITHM)
             index->switches.push_back(i);

@@ -21,7 +21,7 @@ __VN_SkinningData *VN_skinningDataAllocate()
 
     data->SUBDIVISION = 5;
     data->STEP = 3;
-    data->ANY_SIZE = 1;
+    data->ANY_SIZE = data->OUTWARDS = 1;
     return data;
 }
 
@@ -34,8 +34,9 @@ static int take(__VN_Model **model, VN_ModelType type, void *geometry)
 
 static int makeMesh(__VN_Model **sections, __VN_Model **model, const __VN_SkinningData &data)
 {
-    return take(model, VN_MODELTYPE_MESH,
-                vn_skin2Mesh(sections, data.NB_SPLINE, data.SUBDIVISION, data.CAP, data.CLOSE));
+    return take(
+        model, VN_MODELTYPE_MESH,
+        vn_skin2Mesh(sections, data.NB_SPLINE, data.SUBDIVISION, data.CAP, data.CLOSE, data.OUTWARDS));
 }
 
 int vn_createSkinFromSpline(__VN_Model **sections, __VN_Model **model, __VN_SkinningData *data)

@@ -26,6 +26,7 @@ struct __VN_SkinningData {
     int16_t NRB_TYPE;       // = 0; 0 linear, 1 quadratic near the sections, 2 cubic through them
     int32_t STEP;           // = 3; display steps
     int32_t ANY_SIZE;  // = 1: a quadratic surface has the same points at any size and place; 0 in older files
+    int32_t OUTWARDS;  // = 1: polygons that form a solid face outwards; 0 in older files
     uint64_t madeFrom; // digest of what the skin was last made from; not stored
     int32_t refused;   // 1: the user was told that the sections can't be skinned; not stored
     vn_SurfaceNote left = {};

@@ -191,6 +191,7 @@ void fields(Block &in, __VN_SkinningData &skinning)
     in("NRB_TYPE", skinning.NRB_TYPE);
     in("STEP", skinning.STEP);
     in.flag("ANY_SIZE", skinning.ANY_SIZE);
+    in.flag("OUTWARDS", skinning.OUTWARDS);
     fields(in, skinning.frame);
 }
 
@@ -511,7 +512,7 @@ void prepare(__VN_RevolutionData *revolution)
 }
 void prepare(__VN_SkinningData *skinning)
 {
-    skinning->ANY_SIZE = 0;
+    skinning->ANY_SIZE = skinning->OUTWARDS = 0;
 }
 
 void complete(void *) {}

@@ -432,6 +432,13 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
         VN_elemdictCopyElemAnim(dict, fromElem, toElem, VN_cid.id[VN_CHAP_MODELS], fromIndex, toIndex);
     if (to->path && toElem) // a copied path doesn't know yet that keys are linked to its points
         vn_pathNoteKeys(VN_edFindFcv(toElem, VN_RELGR_TRANSFO, VN_REL_MODEL_PATH), to->path);
+
+    // If only some axes of a hand have keys, the others are those of its goal. At this frame it may be out of reach. The
+    // copy has the pose already, and edits drop only solved goals, so that the hand comes along.
+    if (from->invKin && from->invKin->goalState != VN_IKGOAL_NONE && vn_invKinUsersAxes(to)) {
+        to->invKin->goal = from->invKin->goal;
+        to->invKin->goalState = VN_IKGOAL_SOLVED;
+    }
 }
 
 // Places the copy's box beside its father's, like the original's box in the schematic.

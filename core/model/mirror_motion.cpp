@@ -1,5 +1,5 @@
 // The keys of a mirror image. Below the root all values are mirrored along Z (mirror.cpp). The root has no father, so
-// its keys are those of the original in the world, mirrored at the plane.
+// its keys are those of the original in the world, mirrored at the plane. So are keys for the goals of chains.
 
 #include <algorithm>
 #include <array>
@@ -13,9 +13,11 @@
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/mirror_motion.h"
 #include "core/model/model.h"
 #include "core/system/matrix.h"
@@ -135,9 +137,8 @@ static const Lines TURN_ALONG_Z = {{{-1, 0}, {-1, 0}, {1, 0}}}, PLACE_ALONG_Z = 
 
 // The axis to which the plane is perpendicular, if the father has no rotation. Then each value of the image depends on
 // a single value of the original. -1: there is no such axis
-static int alignedAxis(const __VN_Model *original, const VN_Vector &normal)
+static int alignedAxis(const __VN_Model *father, const VN_Vector &normal)
 {
-    const __VN_Model *father = original->father;
     for (int i = 0; father && i < 3; ++i)
         for (int j = 0; j < 3; ++j)
             if ((i != j && std::fabs(father->gmat[i][j]) > 1e-5f) || (i == j && father->gmat[i][j] <= 0))
@@ -156,12 +157,12 @@ static Lines turnOfRoot(int axis)
                        : TURN_ALONG_Z;
 }
 
-static Lines placeOfRoot(const __VN_Model *original, int axis, float distance)
+static Lines placeOfRoot(const __VN_Model *father, int axis, float distance)
 {
     Lines lines;
     for (int i = 0; i < 3; ++i) {
         Line &line = lines[size_t(i)];
-        if (const __VN_Model *father = original->father)
+        if (father)
             line = {father->gmat[i][i], father->gmat[3][i]};
         if (i == axis)
             line = {-line.factor, 2 * distance - line.offset};
@@ -169,7 +170,7 @@ static Lines placeOfRoot(const __VN_Model *original, int axis, float distance)
     return lines;
 }
 
-// ---- Both
+// ---- All
 
 // The position of an object on its path, in the space of its father
 static Placement placeOnPath(__VN_Model *original, const fcurve *percents)
@@ -184,17 +185,18 @@ static Placement placeOnPath(__VN_Model *original, const fcurve *percents)
     };
 }
 
-void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *plane)
+// father: null if the values of the original are in the world. plane null: the space of the father is mirrored itself
+static void mirrorPlaces(__VN_Model *original, __VN_Model *image, const __VN_Model *father,
+                         const VN_Plane *plane)
 {
-    const Curves turns = curvesOf(image, VN_ATTR_MODEL_ROTATION, original->vrot * DEGREES),
-                 places = curvesOf(image, VN_ATTR_MODEL_TRANSLATION, original->trans);
+    const Curves places = curvesOf(image, VN_ATTR_MODEL_TRANSLATION,
+                                   vn_movesByGoal(original) ? vn_goalOf(original) : original->trans);
     const VN_PathItem item = vn_pathItem(original, VN_GRAF_MODEL);
     const fcurve *percents = image->path && item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
     const VN_Vector normal = plane ? plane->normal * (1 / length(plane->normal)) : VN_Vector{};
-    const int axis = plane ? alignedAxis(original, normal) : -1;
-    const __VN_Model *father = original->father;
+    const int axis = plane ? alignedAxis(father, normal) : -1;
 
-    // Positions. The image of an object on a path follows no path itself
+    // The image of an object on a path follows no path itself
     Frames frames;
     frames.add(percents);
     Placement place = [&](int frame) { return places.at(frame); };
@@ -212,7 +214,7 @@ void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *pl
         return point - normal * (2 * dot(point - plane->point, normal));
     };
     if (!percents && (!plane || axis >= 0))
-        change(places, plane ? placeOfRoot(original, axis, dot(plane->point, normal) * (&normal.x)[axis])
+        change(places, plane ? placeOfRoot(father, axis, dot(plane->point, normal) * (&normal.x)[axis])
                              : PLACE_ALONG_Z);
     else
         sample(image, places, VN_FCV_MODEL_TRANSLATION_X, frames, placeOfImage);
@@ -220,14 +222,18 @@ void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *pl
         VN_pathElementRelax(image, VN_GRAF_MODEL);
         image->path = nullptr;
     }
+    if (plane && image->invKin && image->invKin->goalState != VN_IKGOAL_NONE)
+        image->invKin->goal -= normal * (2 * dot(image->invKin->goal - plane->point, normal));
+}
 
-    if (plane && father)
-        change(curvesOf(image, VN_ATTR_MODEL_SCALING, original->scal),
-               {{{father->gscl.x, 0}, {father->gscl.y, 0}, {father->gscl.z, 0}}});
-
-    // Rotations
+static void mirrorTurns(__VN_Model *original, __VN_Model *image, const __VN_Model *father,
+                        const VN_Plane *plane)
+{
+    const Curves turns = curvesOf(image, VN_ATTR_MODEL_ROTATION, original->vrot * DEGREES);
     if (!turns.any())
         return;
+    const VN_Vector normal = plane ? plane->normal * (1 / length(plane->normal)) : VN_Vector{};
+    const int axis = plane ? alignedAxis(father, normal) : -1;
     if (!plane || axis >= 0) {
         const Lines lines = plane ? turnOfRoot(axis) : TURN_ALONG_Z;
         change(turns, lines);
@@ -249,4 +255,22 @@ void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *pl
         vn_mirroredAngles(turn, normal, &former);
         return former * DEGREES;
     });
+}
+
+void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *plane, bool isRoot)
+{
+    const __VN_Model *father = original->father;
+    if (vn_movesByGoal(original))
+        mirrorPlaces(original, image, nullptr, plane);
+    else
+        mirrorPlaces(original, image, father, isRoot ? plane : nullptr);
+
+    if (isRoot && father)
+        change(curvesOf(image, VN_ATTR_MODEL_SCALING, original->scal),
+               {{{father->gscl.x, 0}, {father->gscl.y, 0}, {father->gscl.z, 0}}});
+
+    if (vn_effectorTurnsByItself(father, original))
+        mirrorTurns(original, image, nullptr, plane);
+    else
+        mirrorTurns(original, image, father, isRoot ? plane : nullptr);
 }

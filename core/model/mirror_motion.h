@@ -29,9 +29,9 @@ struct vn_MirroredValues {
     void mirror(__VN_Elem *elem) const;                      // mirrors the values and their keys
 };
 
-// Mirrors the keys that an image got from its original. plane null: the father is mirrored too, so the keys are
-// mirrored along Z in its space
-void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *plane);
+// Mirrors the keys that an image got from its original. isRoot false: the father is mirrored too, so keys in its space
+// are mirrored along Z
+void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *plane, bool isRoot);
 
 // `turn` is a model's rotation in the world. `angles` are near those of its mirror image on input, and exact on output
 void vn_mirroredAngles(const float turn[4][4], const VN_Vector &normal, VN_Vector *angles);

@@ -1,12 +1,16 @@
 // Draws chains joint by joint with the mouse, and moves their joints.
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/kinematics/constraint/limit.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
 #include "core/kinematics/inverse_kinematics/limb.h"
@@ -116,6 +120,24 @@ static float shortestBone(__VN_Grafport *view, const VN_Event *event, const VN_V
                                                                     : usual;
 }
 
+// Puts the up vector of a new chain on the side on which the chain bends as it was drawn. From the other side it would
+// turn the chain over.
+static void placeUpVector(const __VN_Model *effector)
+{
+    __VN_Model *root = VN_skeChainRoot(const_cast<__VN_Model *>(effector));
+    const VN_ARelation *tie = root->son ? vn_constraintOf(root->son, VN_REL_UP_VECTOR_CONSTRAINT) : nullptr;
+    const __VN_Elem *elem = tie ? VN_elemdictGetElem(vn_currentDict(), tie->chapter, tie->elem) : nullptr;
+    auto *holder = elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    if (!holder || holder->father != root || holder->trans.x != 0 || holder->trans.z != 0)
+        return;
+
+    const VN_Vector way = effector->gtrs - root->gtrs;
+    const bool isBackwards =
+        root->grot[0][0] * way.x + root->grot[0][1] * way.y + root->grot[0][2] * way.z < 0;
+    holder->trans.y = std::copysign(holder->trans.y, isBackwards ? -1.0f : 1.0f);
+    VN_modelUpdateSonState(root, holder, 0);
+}
+
 static void insertJoint(const VN_Event *event, int is3D)
 {
     const VN_GrafList *list = vn_currentGrafList();
@@ -139,6 +161,7 @@ static void insertJoint(const VN_Event *event, int is3D)
     __VN_Model *joint = effector->father;
     VN_skeChainRename(VN_skeChainRoot(effector), isNewChain);
     VN_invKinResetPrefAngle(joint, VN_GROUPTYPE_ALL, joint->vrot);
+    placeUpVector(effector);
     vn_checkScene();
     vn_refreshAll();
 }

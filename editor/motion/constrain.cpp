@@ -115,13 +115,13 @@ static const char *faultOfChainPart(const __VN_Model *model, int relation)
         return nullptr;
     switch (relation) {
     case VN_REL_DIRECTION_CONSTRAINT:
-        return "Can't be directed: constrain the effector's position.";
+        return "Chains can't be directed: constrain the end's position.";
     case VN_REL_SCALING_CONSTRAINT:
         return "No scaling constraint for joints and effectors.";
     case VN_REL_CLUSTER_CONSTRAINT:
         return isJoint ? "No cluster constraint for joints." : nullptr;
     case VN_REL_POSITION_CONSTRAINT:
-        return vn_jointIsFirst(model) ? "The first joint can't move: constrain the chain's root." : nullptr;
+        return vn_jointIsFirst(model) ? "The first joint follows the root: constrain the root." : nullptr;
     default:
         return nullptr;
     }

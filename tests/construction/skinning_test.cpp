@@ -152,6 +152,14 @@ TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
         ring.push_back(addSpline(VN_SPLINETYPE_LINEAR, points, true));
     }
     EXPECT_NEAR(4 * 8 * M_PI, fabs(volume(skin(ring, polygons(1, 1)), 0)), 0.5);
+
+    // Whatever the order and the direction of the sections, booleans need solids that face outwards.
+    __VN_SkinningData outwards = capped, closed = polygons(1, 1);
+    outwards.OUTWARDS = closed.OUTWARDS = 1;
+    EXPECT_NEAR(12 * M_PI, volume(skin(faces, outwards), 0), 0.5);
+    EXPECT_NEAR(12, volume(skin(squares, outwards), 0), 1e-4);
+    EXPECT_NEAR(12, volume(skin({squares[2], squares[1], squares[0]}, outwards), 0), 1e-4);
+    EXPECT_NEAR(4 * 8 * M_PI, volume(skin(ring, closed), 0), 0.5);
 }
 
 TEST_F(Skinning, SurfacesPassThroughTheirSections)

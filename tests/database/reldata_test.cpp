@@ -107,7 +107,7 @@ TEST_F(RelationData, IsWrittenAsItWasRead)
          [] { return (void *)VN_revolutionDataAllocate(); }},
         {VN_REL_SKINNED_SURFACE,
          "CLOSE 1 NB_SPLINE 3 CAP 1 SUBDIVISION 6 IS_PATCH 1 SPL_TYPE 2 NRB_UNIFORMITY 1 NRB_TYPE 2 STEP 4 "
-         "ANY_SIZE FRAME 1 2 3 0 4 5 6 0 7 8 9 0 10 11 12 1 FRAME_LOOSE",
+         "ANY_SIZE OUTWARDS FRAME 1 2 3 0 4 5 6 0 7 8 9 0 10 11 12 1 FRAME_LOOSE",
          [] { return (void *)VN_skinningDataAllocate(); }},
         {VN_REL_FOUR_SIDED_SURFACE, "PARAMETRIZATION 3", [] { return (void *)VN_fourSidedDataAllocate(); }},
         {VN_REL_SURFACE_ZIP, "INDICE_SUP 1 INDICE_ZIP 2 U_SUP 1 U_ZIP 0 PT_DW 3 PT_UP 4 RW_DW 5 RW_UP 6"},

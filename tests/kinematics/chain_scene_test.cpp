@@ -454,10 +454,14 @@ TEST_F(ChainScene, AFootIsTurnedAsWhatItIsTiedTo)
     __VN_Model *foot = addChain(2, 0.6f), *ground = addModel("ground");
     animateGoal(foot, {1, 3, 0}, {3, -1, 0});
     relate(foot, ground, VN_REL_ORIENTATION_CONSTRAINT);
-    for (const float time : {0.0f, 2.0f, 0.5f}) {
-        at(time);
-        for (int i = 0; i < 3; ++i)
-            EXPECT_NEAR(1, foot->grot[i][i], 1e-5) << time;
+    for (const bool isLimited : {false, true}) {
+        if (isLimited)
+            limit(foot, -3, 3);
+        for (const float time : {0.0f, 2.0f, 0.5f}) {
+            at(time);
+            for (int i = 0; i < 3; ++i)
+                EXPECT_NEAR(1, foot->grot[i][i], 1e-5) << time << ", " << isLimited;
+        }
     }
 }
 

@@ -6,6 +6,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/geometry/mesh.h"
+#include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/model/parenting.h"
@@ -1382,14 +1383,98 @@ TEST_F(Simulation, WindFansForcesAndNailsActOnBodies)
 // Such a chain is the joint's second child, as the bodies of joints are.
 TEST_F(Simulation, AChainThatHangsFromAJointSwingsToo)
 {
-    __VN_Model *arm = chain({}, 2, 5, 0, 1), *hand = chain({5, 0, 0}, 2, 3, 1, 1), *end = hand;
-    VN_modelCreateParent(VN_findGlData(list, arm->son->son, VN_GRAF_MODEL),
-                         VN_findGlData(list, hand, VN_GRAF_MODEL), 0);
+    __VN_Model *arm = chain({}, 2, 5, 0, 1), *hand = chain({5, 0, 0}, 2, 3, 1, 1), *end = hand,
+               *cuff = cube("cuff", {1, 1, 1}, {6, 0, 0});
+    for (__VN_Model *part : {hand, cuff})
+        VN_modelCreateParent(VN_findGlData(list, arm->son->son, VN_GRAF_MODEL),
+                             VN_findGlData(list, part, VN_GRAF_MODEL), 0);
+    ASSERT_EQ(1, vn_dynaConfigurationCheck(cuff));
     while (end->son)
         end = end->son;
     simulate(60);
     at(60);
     EXPECT_TRUE(near({0, -11, 0}, end->gtrs, 0.2f));
+    EXPECT_TRUE(near({0, -6, 0}, cuff->gtrs, 0.2f)) << "a part of the forearm, not a body that falls";
+}
+
+TEST_F(Simulation, AnArmHangsDownAlthoughItsHandHasKeys)
+{
+    const __VN_Model *arm = chain({}, 2, 5, 0, 1);
+    __VN_Model *hand = arm->son->son->son;
+    moveFromFrame5(hand, VN_FCV_MODEL_TRANSLATION_Y, 3, 0.1f);
+    simulate(60);
+    at(60);
+    EXPECT_TRUE(near({0, -10, 0}, hand->gtrs, 0.2f));
+    for (const int frame : {-2, 61}) { // before and after the run
+        at(frame);
+        EXPECT_GT(hand->gtrs.y, 2) << frame;
+    }
+}
+
+// The first joint then has no simulated keys.
+TEST_F(Simulation, AForearmBelowAFixedOneIsShownAsSimulatedAfterALoad)
+{
+    __VN_Model *arm = chain({}, 2, 5, 0, 1), *hand = arm->son->son->son;
+    arm->chnVars->rotLock = arm->chnVars->rotLockZ = 1;
+    moveFromFrame5(hand, VN_FCV_MODEL_TRANSLATION_Y, 3, 0.1f);
+    simulate(60);
+    at(60);
+    const VN_Vector hanging = hand->gtrs;
+    EXPECT_LT(hanging.y, -2);
+    VN_dynamicChainsUpdate();
+    for (const int frame : {0, 60})
+        at(frame);
+    EXPECT_TRUE(near(hanging, hand->gtrs));
+}
+
+// A hand holds the ball until the ball is thrown, and hair stays on its head.
+TEST_F(Simulation, ConstraintsHoldWhatASimulationDoesntMove)
+{
+    __VN_Model *hand = cube("hand", {1, 1, 1}, {}), *thrown = ball("ball", 1, {}),
+               *hair = chain({}, 2, 5, 0, 1), *image = chain({}, 2, 5, 0, 1);
+    moveFromFrame5(hand, VN_FCV_MODEL_TRANSLATION_X, 0, 0.2f);
+    moveFromFrame5(hand, VN_FCV_MODEL_ROTATION_Z, 0, 3);
+    for (__VN_Model *held : {thrown, hair}) {
+        VN_itemSetConstraint(held, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+        vn_dynaTransitionKey(held, 5);
+    }
+    vn_symmetrySetPair(image, hand);
+    __VN_Model *lamp = body(cube("lamp", {1, 1, 1}, {})); // attached, and with a fixed rotation
+    lamp->chnVars->posLock = lamp->chnVars->rotLock = lamp->chnVars->rotLockZ = 1;
+    vn_symmetrySetPair(lamp, hand);
+    for (const int frame : {-3, 10}) {
+        at(frame);
+        EXPECT_TRUE(near(hand->gtrs, thrown->gtrs)) << frame << ", before the run";
+        EXPECT_TRUE(near(hand->gtrs, hair->gtrs)) << frame << ", before the run";
+    }
+
+    simulate(30);
+    for (const int frame : {-3, 10}) {
+        const float time = float(std::max(frame, 0)) / 30;
+        at(frame);
+        EXPECT_NEAR(-gravity * time * time / 2, thrown->gtrs.y, 0.5f) << frame;
+        EXPECT_TRUE(near(hand->gtrs, hair->gtrs)) << frame;
+        EXPECT_TRUE(near(-hand->gtrs, image->gtrs)) << frame;
+        EXPECT_TRUE(near(-hand->gtrs, lamp->gtrs)) << frame;
+        EXPECT_NEAR(-hand->vrot.z, lamp->vrot.z, 1e-4f) << frame;
+    }
+}
+
+// The ball is older than the nail, and makes the evaluation begin with the chain.
+TEST_F(Simulation, ANailHoldsAChainThatIsntSimulatedInTheSameFrame)
+{
+    const __VN_Model *root = chain({}, 3, 5, 0, 1);
+    __VN_Model *wrist = root->son->son->son, *ball = cube("ball", {1, 1, 1}, {}),
+               *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
+    nail->trans = {6, 4, 0};
+    ASSERT_EQ(1, vn_dynaConstraintLink(wrist, VN_DYNCONS_NAIL, nail, 0));
+    moveFromFrame5(nail, VN_FCV_MODEL_TRANSLATION_Y, 4, -0.5f);
+    VN_itemSetConstraint(ball, VN_GRAF_MODEL, wrist->son, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    for (const int frame : {0, 10, 3}) {
+        at(frame);
+        EXPECT_TRUE(near({6, 4 - 0.5f * float(frame), 0}, wrist->gtrs, 0.01f)) << frame;
+        EXPECT_TRUE(near(wrist->son->gtrs, ball->gtrs)) << frame;
+    }
 }
 
 // The nails are as the menu makes them. Straight chains can't follow them in every direction.
@@ -1401,9 +1486,13 @@ TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
         VN_Vector place;
         float height; // of the joint in the end
         __VN_Model *nail = nullptr, *joint = nullptr;
-    } cases[] = {{"at the root", 0, {0, 0, 0}, 0},        {"at the second joint", 1, {5, 0, 0}, 0},
-                 {"at the last joint", 2, {10, 0, 0}, 0}, {"out of reach", 1, {80, 0, 0}, 0},
-                 {"below the root", 1, {0, -5, 0}, -5},   {"moving", 2, {10, 0, 0}, 0}};
+    } cases[] = {{"at the root", 0, {0, 0, 0}, 0},
+                 {"at the second joint", 1, {5, 0, 0}, 0},
+                 {"at the last joint", 2, {10, 0, 0}, 0},
+                 {"out of reach", 1, {80, 0, 0}, 0},
+                 {"below the root", 1, {0, -5, 0}, -5},
+                 {"beyond two bones", 2, {15, 0, 0}, 0},
+                 {"moving", 2, {10, 0, 0}, 0}};
     for (auto &each : cases) {
         __VN_Model *root = chain({0, 0, 20.0f * float(&each - cases)}, 3, 5, 0, 1);
         each.joint = root->son;
@@ -1424,6 +1513,11 @@ TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
             end = end->son;
         EXPECT_NEAR(each.height, each.joint->gtrs.y, 0.05f) << each.where;
         EXPECT_NEAR(each.height - 5 * float(3 - each.number), end->gtrs.y, 0.1f) << each.where;
+    }
+    const __VN_Model *elbow = std::end(cases)[-2].joint->father;
+    for (const int frame : {58, 59}) {
+        at(frame);
+        EXPECT_NEAR(0, elbow->gtrs.y, 0.05f) << "no trembling";
     }
     at(10);
     EXPECT_TRUE(near(moving.nail->gtrs, moving.joint->gtrs, 0.05f)) << "not a frame behind the nail";

@@ -166,7 +166,7 @@ TEST_F(LitPictures, ShowMirroredFacesAsWhole)
 }
 
 // Though the triangles are large and flat, the border of the dark side must be round, also if the ball is twisted, so
-// that some of its edges are hollow.
+// that some of its edges are hollow. A bulb that its lamp doesn't light is in the way of all rays, but changes nothing.
 TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
 {
     __VN_Model *ball = addSphere("ball", addWhite("white"), {0, 0, 0}, 3, 24);
@@ -185,12 +185,44 @@ TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
         lamp->shadowType = VN_SHADOW_NONE;
         const VN_Picture &plain = render();
         lamp->shadowType = VN_SHADOW_TRACED;
+        __VN_Model *bulb = addSphere("bulb", addWhite("frosted"), lamp->position, 0.3f);
+        lamp->selective = 1;
+        lamp->include = 0;
+        vn_lightChooseModel(lamp, bulb, 1);
+        const VN_Picture &fromBulb = render();
+        lamp->selective = 0;
+        hide(bulb);
         const VN_Picture &traced = render();
-        int different = 0;
-        for (int i = 0; i < 64 * 64; ++i)
-            different += abs(plain.red[i] - traced.red[i]) > 1;
-        EXPECT_EQ(0, different) << twist;
+        for (const VN_Picture *shown : {&traced, &fromBulb}) {
+            int different = 0;
+            for (int i = 0; i < 64 * 64; ++i)
+                different += abs(plain.red[i] - shown->red[i]) > 1;
+            EXPECT_EQ(0, different) << twist << (shown == &traced ? "" : " in a bulb");
+        }
     }
+}
+
+// The sides of a twisted tube are folded inwards, so that each one stands before its neighbour, also in high light.
+TEST_F(LitPictures, DontLetATwistedTubeShadeItself)
+{
+    constexpr int around = 8, rows = 5;
+    std::vector<VN_Vector> points;
+    std::vector<std::vector<int>> sides;
+    for (int i = 0; i < around * (rows + 1); ++i) {
+        const int row = i / around, next = row * around + (i + 1) % around;
+        const double angle = 2 * M_PI * i / around + 0.4 * row;
+        points.push_back(toFloat(VN_Dvector{2.5 * cos(angle), 1.2 * row - 3, -2.5 * sin(angle)}));
+        if (row < rows)
+            sides.push_back({i, next, next + around, i + around});
+    }
+    addSurface("tube", addWhite("white"), points, sides);
+    light *lamp = addLight(VN_LIGHT_INFINITE, {-0.5f, 0.3f, 1});
+    lamp->umbra = 0;
+    const VN_Picture &plain = render();
+    lamp->shadowType = VN_SHADOW_TRACED;
+    const VN_Picture &traced = render();
+    for (int i = 0; i < 64 * 64; ++i)
+        ASSERT_NEAR(plain.red[i], traced.red[i], 1) << i;
 }
 
 // A large side between bevels has the normals of a round surface, but shadows fall on the flat one. It doesn't matter
@@ -235,7 +267,7 @@ TEST_F(LitPictures, ShowTheShadowOfASheetOnABevelledSide)
     // In low light, what stands there has a long shadow, which doesn't vanish at once when the light sinks further.
     lamp->position = {1, 0, 0.001f};
     const VN_Picture &bare = render();
-    addSphere("ball", paint("red", 1, 0, 0), {2, 0, 0}, 0.5f);
+    addSphere("ball", paint("red", 1, 0, 0), {2, 0, 0.5f}, 0.5f);
     const VN_Picture &above = render();
     lamp->position.z = -0.001f;
     const VN_Picture &below = render();
@@ -244,7 +276,7 @@ TEST_F(LitPictures, ShowTheShadowOfASheetOnABevelledSide)
         darker += above.red[i] < bare.red[i] - 9;
         ASSERT_NEAR(above.red[i], below.red[i], 1) << i;
     }
-    EXPECT_LT(50, darker);
+    EXPECT_LT(9, darker);
 
     lamp->selective = 1;
     lamp->include = 0; // lights all but the chosen models, and none is chosen

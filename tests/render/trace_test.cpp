@@ -143,14 +143,17 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
         return VN_Vector{part(random) * extent.size.x * scale, part(random) * extent.size.y * scale,
                          part(random) * extent.size.z * scale};
     };
+    VN_Vector corner = {};
     for (int i = 0; i < count; ++i) {
-        const VN_Vector corner = inside(1);
-        frame.triangle(corner, corner + inside(extent.triangle), corner + inside(extent.triangle),
-                       i % 3 ? glass : wall);
+        if (i % 8 == 0) // the others touch the first one
+            corner = inside(1);
+        tn &made = frame.triangle(corner, corner + inside(extent.triangle), corner + inside(extent.triangle),
+                                  i % 3 ? glass : wall);
+        made.renderFlags |= VN_RENDER_SMOOTH;
     }
     frame.prepare();
 
-    int found[3] = {};
+    int found[VN_OPAQUE + 1] = {};
     for (int round = 0; round < 24; ++round) {
         const int size = round % 3 == 0 ? 1 + round : vn_mostBundled;
         const bool isBeam = round % 2; // from neighbouring points to a light
@@ -158,11 +161,13 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
         VN_Ray rays[vn_mostBundled], alone[vn_mostBundled];
         const tn *from[vn_mostBundled];
         for (int i = 0; i < size; ++i) {
-            const VN_Vector origin = isBeam ? place + inside(0.02f) : inside(1);
+            from[i] = i % 2 ? &frame.triangles[size_t(i) % frame.triangles.size()] : nullptr;
+            VN_Vector origin = isBeam ? place + inside(0.02f) : inside(1);
+            if (i % 4 == 3) // near triangles that touch the one that the ray leaves
+                origin = from[i]->vertex[0]->camPosition + inside(extent.triangle / 8);
             rays[i] = rayFrom(origin, (isBeam ? light : inside(1)) - origin);
             rays[i].t = 1e30f;
             alone[i] = rays[i];
-            from[i] = i % 2 ? &frame.triangles[size_t(i) % frame.triangles.size()] : nullptr;
         }
         vn_LightRays together;
         for (int i = 0; i < size; ++i)
@@ -182,6 +187,9 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
     }
     EXPECT_GT(found[VN_CLEAR], 0);
     EXPECT_GT(found[VN_OPAQUE], 0);
+    if (count >= 8) {
+        EXPECT_GT(found[VN_ADJACENT], 0);
+    }
 }
 
 // The order in which a ray meets two surfaces must not depend on the order in which they were added.

@@ -107,23 +107,27 @@ static void noteLeft(const __VN_Model *model, vn_Rest &rest)
 
 void vn_restTakeBack(VN_UpdList *list, float time)
 {
-    for (const int32_t plane : vn_updlistIndex(list)->starts) {
-        auto *model = static_cast<__VN_Model *>(list->nodes[plane].object);
-        vn_SavedState &state = vn_savedState(vn_currentDict());
-        if (vn_isLeftOut(list->nodes[plane]))
-            continue; // it stays on its plane
-        if (!laysDown(list->nodes[plane], time)) {
-            if (const auto former = state.rests.find(model); former != state.rests.end())
-                former->second.isLaid = false;
+    std::vector<int32_t> starts = vn_updlistIndex(list)->starts;
+    // Models that aren't evaluated stay on their planes.
+    std::erase_if(starts, [list](int node) { return vn_isLeftOut(list->nodes[node]); });
+    vn_SavedState &state = vn_savedState(vn_currentDict());
+    const auto modelOf = [list](int node) { return static_cast<__VN_Model *>(list->nodes[node].object); };
+    for (const int32_t node : starts)
+        if (const auto former = state.rests.find(modelOf(node)); former != state.rests.end())
+            former->second.isLaid = false;
+
+    for (const int32_t node : starts) {
+        if (!laysDown(list->nodes[node], time))
             continue;
-        }
+        __VN_Model *model = modelOf(node);
         vn_Rest &rest = state.rests[model];
-        rest.isLaid = true;
+        if (std::exchange(rest.isLaid, true)) // by its plane, and now by its limits
+            continue;
         const bool isNew = !isWhereLeft(model->trans, rest);
         // If the part on which the model rests is held elsewhere, the model continues from its place on the plane;
         // otherwise the next frame would be off by another step.
         rest.settles = (isNew || rest.isMoved) && state.evaluatedAt == time &&
-                       !carriedBy(list, list->nodes[plane].element);
+                       !carriedBy(list, list->nodes[node].element);
         rest.isMoved = false;
         if (isNew)
             rest.own = model->trans;

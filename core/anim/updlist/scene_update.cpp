@@ -28,6 +28,7 @@
 #include "core/geometry/digest.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
+#include "core/kinematics/dynamics/segment.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
@@ -69,10 +70,10 @@ static void switchChains(VN_UpdList *list, float time)
     for (const int32_t i : vn_updlistIndex(list)->switches) {
         VN_UpdNode *node = &list->nodes[i];
         auto *chain = static_cast<__VN_Model *>(node->object);
-        fcurve *isSimulated = vn_firstCurve(node);
+        fcurve *transitions = vn_firstCurve(node);
         float localTime;
-        if (chain && chain->chnVars && isSimulated && VN_checkActiveTime(node, time, &localTime))
-            VN_dynaAlgoTypeSet(chain, VN_fcurveIntegerValue(isSimulated, localTime, 1, 1) == 1);
+        if (chain && chain->chnVars && transitions && VN_checkActiveTime(node, time, &localTime))
+            VN_dynaAlgoTypeSet(chain, vn_dynaIsSimulatedAt(chain, transitions, localTime));
     }
 }
 

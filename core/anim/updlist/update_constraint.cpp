@@ -43,6 +43,19 @@ static bool isDynamic(const __VN_Model *model)
     return vn_isSimulated(model) || model->role == VN_ALGO_DYN_EFFECTOR;
 }
 
+// Simulated models have keys for their motion. Constraints do to them what a simulation doesn't: they scale them, move
+// what is attached, and turn the roots of chains and what has a fixed rotation.
+static bool isLeftToSimulation(const __VN_Model *model, int relation)
+{
+    const __VN_DynaChnVars *chain = vn_isSimulated(model) ? model->chnVars : nullptr;
+    if (!chain)
+        return isDynamic(model);
+    if (relation == VN_REL_POSITION_CONSTRAINT || relation == VN_REL_POSITION_LIMIT)
+        return !chain->posLock;
+    const bool isFixed = chain->rotLock && chain->rotLockX && chain->rotLockY && chain->rotLockZ;
+    return relation != VN_REL_SCALING_CONSTRAINT && model->type != VN_MODELTYPE_NULL && !isFixed;
+}
+
 // Such models are moved by their goals.
 static bool isJointOrEffector(const __VN_Model *model)
 {
@@ -348,7 +361,7 @@ static void limitPosition(const VN_UpdNode *node, __VN_Model *model, float time,
 void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
-    if (!model || isDynamic(model))
+    if (!model || isLeftToSimulation(model, node->relation))
         return;
     const Items items = gather(node, model, time);
     if (items.count == 0)
@@ -391,7 +404,7 @@ static bool choosePartners(__VN_Model *&follower, __VN_Model *&leader, int chann
     }
     if (exchange)
         std::swap(follower, leader);
-    return !isDynamic(follower);
+    return true;
 }
 
 // Whether the user moves a common ancestor. Both models may have keys of their own, so their symmetry is applied as in
@@ -405,7 +418,7 @@ static bool areCarriedAlong(__VN_Model *a, __VN_Model *b)
     return isMember(a) && isMember(b);
 }
 
-void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
+void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
 {
     auto *follower = static_cast<__VN_Model *>(node->object);
     __VN_Model *leader = node->nbInputs > 0 ? modelOf(node->inputs[0]) : nullptr;
@@ -420,8 +433,20 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
     const vn_OwnSubtreeOnly each;
     if (leader == node->object) // its curves have set its values, but its matrices are of the former time
         VN_modelUpdateSonState(leader->father, leader, 1);
-    for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel;
-         c <= (channel < 0 ? VN_CNSMODE_TRANSLATION : channel); ++c) {
+    int last = channel < 0 ? VN_CNSMODE_TRANSLATION : channel;
+    // A hand can only be turned once its arm has its pose.
+    if (channel < 0 && vn_modelIsEffector(follower) && !isDynamic(follower)) {
+        VN_Vector place;
+        vn_symmetryVector(follower, leader, last--, data, 0, &place);
+        VN_invKinSetGoal(follower, place);
+        vn_solveGoal(follower, time);
+    }
+    for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel; c <= last; ++c) {
+        const int alike = c == VN_CNSMODE_SCALING    ? VN_REL_SCALING_CONSTRAINT
+                          : c == VN_CNSMODE_ROTATION ? VN_REL_ORIENTATION_CONSTRAINT
+                                                     : VN_REL_POSITION_CONSTRAINT;
+        if (isLeftToSimulation(follower, alike))
+            continue;
         VN_Vector value;
         vn_symmetryVector(follower, leader, c, data, 0, &value);
         if (c == VN_CNSMODE_SCALING)

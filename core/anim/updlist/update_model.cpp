@@ -12,6 +12,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/kinematics/dynamics.h"
+#include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/gprops.h"
@@ -53,14 +54,18 @@ static bool hasEffectorRole(const __VN_Model *model)
     return model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR;
 }
 
-void vn_animIkGoalUpdate(VN_UpdNode *node, float time)
+void vn_solveGoal(__VN_Model *model, float time)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
     if (!model || !model->invKin || model->invKin->goalState != VN_IKGOAL_SET)
         return;
 
     VN_modelSolveInvKin(model, model->invKin->goal, time);
     model->invKin->goalState = VN_IKGOAL_SOLVED;
+}
+
+void vn_animIkGoalUpdate(VN_UpdNode *node, float time)
+{
+    vn_solveGoal(static_cast<__VN_Model *>(node->object), time);
 }
 
 // For an effector, the root's curve switches the whole chain. A chain that was simulated in the frame before continues
@@ -79,7 +84,7 @@ void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
     if (!algorithm)
         return;
 
-    auto isOnAt = [=](float t) { return VN_fcurveIntegerValue(algorithm, t, 1, 1) == 1; };
+    auto isOnAt = [=](float t) { return vn_dynaIsSimulatedAt(root, algorithm, t); };
     const bool on = isOnAt(time);
     if (model == root && vn_isSimulated(model))
         VN_dynaAlgoTypeSet(model, on);

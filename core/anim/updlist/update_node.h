@@ -70,6 +70,7 @@ inline const __VN_Model *vn_handOf(const __VN_Model *joint)
     return hand != joint ? hand : nullptr;
 }
 
+void vn_solveGoal(__VN_Model *model, float time); // moves the chain, if its end has a new goal
 VN_Vector vn_goalOf(const __VN_Model *model); // for such models; their position if they have no goal
 
 // Whether dynamics moves the model: as a part of a chain or as a body

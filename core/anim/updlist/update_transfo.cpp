@@ -113,10 +113,13 @@ static bool pathLeavesIt(const __VN_Model *model, fcurve *last, float time)
            (last->nbKeys > 0 && last->keys[0].time <= time && time <= vn_fcurveLastKey(last)->time);
 }
 
-// Whether a position constraint is active. Models without a constraint in the list needn't be searched for one in each
-// frame. The icon of a wave isn't in these notes.
+// Whether a position constraint places the model. During a simulation, constraints only move what is attached. Models
+// without a constraint in the list needn't be searched for one in each frame. The icon of a wave isn't in these notes.
 static bool isHeld(const VN_UpdNode *node, __VN_Model *model, float time)
 {
+    if (vn_isSimulated(model) && !(model->chnVars && model->chnVars->posLock))
+        return false;
+
     VN_UpdList *list = VN_updListGetCurrent();
     const bool isListed = list && !list->dirty && node->chapter == VN_cid.id[VN_CHAP_MODELS];
     const VN_UpdModel *notes = isListed ? vn_updlistIndex(list)->model(node->element) : nullptr;

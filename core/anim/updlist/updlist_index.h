@@ -41,7 +41,7 @@ struct VN_UpdIndex {
     int32_t firstModel = 0; // index in MODELS of the first entry of `models`
     std::vector<VN_UpdModel> models;
     std::vector<char> fatherMoved; // for each node: the model's father has moved, so the node moves the model
-    std::vector<int32_t> starts;   // the first node of each model that starts from its own place
+    std::vector<int32_t> starts;   // nodes for which vn_startsFromOwnPlace is true
     std::vector<int32_t> switches; // nodes that start and end simulations
     std::unordered_map<int32_t, VN_UpdCarried> carried; // by the number in VN_UpdNode::carrier
 

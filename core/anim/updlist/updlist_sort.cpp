@@ -136,6 +136,7 @@ class Sort
         int expressions = -1; // first run of expressions whose nodes aren't made yet
         int turners = -1; // first run that turns the model towards something, which needs its position first
         int turnersEnd = -1;
+        int limit = -1; // run that limits the rotation which the turners set
         int nodes = 0;
         int parts = -1; // for a head that rests on a plane: the first node of the parts on which it rests
     };
@@ -200,6 +201,10 @@ class Sort
             visit.turnersEnd = visit.next;
             return true;
         }
+        if (id == VN_REL_ROTATION_LIMIT && visit.turners >= 0 && hasGoal(visit)) {
+            visit.limit = run;
+            return true;
+        }
         if (id != VN_REL_EXPRESSION_LINK)
             return addExpressions(visit, run) && (onlyPlaces(id) || addTurners(visit)) &&
                    addRun(visit, run, visit.next);
@@ -247,9 +252,18 @@ class Sort
         if (!target)
             return true;
 
-        // Bodies may be obstacles for each other, so they are simulated together after everything else is placed.
-        if (vn_relGetDynConsType(rel->id) >= 0)
+        // Bodies may be obstacles for each other, so they are simulated together after everything else is placed. A nail
+        // also holds chains that aren't simulated, so it comes first if it doesn't depend on its chain.
+        if (vn_relGetDynConsType(rel->id) >= 0) {
+            const bool mayWait = rel->id == VN_REL_NAIL_CONSTRAINT && !walkOnly && forward && rel->active &&
+                                 mayComeFirst(target, VN_RELGR_TRANSFO);
+            if (!mayWait)
+                return true;
+            if (target->forward.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED)
+                return beginBefore(visit, rel, target, VN_RELGR_TRANSFO);
+            visited.reads.push_back({visit.number, &target->forward.groups[VN_RELGR_TRANSFO]});
             return true;
+        }
 
         if (__VN_Elem *head = rel->active ? headToBegin(rel->chapter, target, rel->group) : nullptr) {
             --visit.next; // this relation is followed again afterwards
@@ -592,7 +606,8 @@ class Sort
             if (!addRun(visit, run, end))
                 return false;
         }
-        return true;
+        const int limit = std::exchange(visit.limit, -1);
+        return limit < 0 || addRun(visit, limit, endOfRun(visit.relations, limit));
     }
 
     bool addExpressions(Visit &visit, int end)

@@ -85,7 +85,16 @@ static void makeCap(VN_Polygon &polygon, int first, int count, bool reversed)
         polygon.nodes[i].vertex = first + (reversed ? count - 1 - i : i);
 }
 
-VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, int cap, int close)
+static void faceOutwards(VN_Mesh *mesh)
+{
+    float volume, surface;
+    VN_meshComputesVolumeSurface(mesh, &volume, &surface);
+    for (int i = 0; volume < 0 && i < mesh->nbPolygons; ++i)
+        std::reverse(mesh->polygons[i].nodes, mesh->polygons[i].nodes + mesh->polygons[i].nbNodes);
+}
+
+VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, int cap, int close,
+                      int outwards)
 {
     constexpr int64_t mostPieces = INT16_MAX, mostVertices = INT32_MAX / 4;
     const int pieces = int(std::clamp<int64_t>(std::abs(int64_t(subdivision)), 1, mostPieces));
@@ -124,6 +133,8 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, i
                                  to + i);
         }
     }
+    if (outwards && (caps || (close && across == size)))
+        faceOutwards(mesh.get());
     VN_meshUpdate(mesh.get());
     VN_meshInitVertexColors(mesh.get());
     return mesh.release();

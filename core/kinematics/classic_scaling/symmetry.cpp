@@ -65,6 +65,9 @@ __VN_Model *VN_classicModelSymmetry(__VN_Model **model, VN_Plane *plane, int bra
         VN_glbManip.scaleMode = mode;
         return mirrored;
     }
+    // Nothing above can shear it. The caller finds the keys only at the model itself.
+    if (!(*model)->father)
+        return VN_modelSymmetry(*model, plane, branch);
 
     __VN_Model *top = copyWithAncestors(*model, branch);
     if (!top)

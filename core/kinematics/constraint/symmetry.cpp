@@ -89,26 +89,43 @@ static VN_Vector anglesOf(const float rotation[4][4])
     return angles;
 }
 
-static bool mirrorEachOther(const float a[4][4], const float b[4][4], int plane)
+static bool mirrorsAlong(int axis, const float matrix[4][4])
 {
-    const int across = plane == VN_MIRROR_YZ ? 0 : plane == VN_MIRROR_XZ ? 1 : 2;
     for (int i = 0; i < 3; ++i)
-        for (int j = 0; j < 3; ++j) {
-            const float mirrored = (i == across) != (j == across) ? -b[i][j] : b[i][j];
-            if (!(std::fabs(a[i][j] - mirrored) < 1e-4f))
+        for (int j = 0; j < 3; ++j)
+            if (!(std::fabs(matrix[i][j] - (i != j ? 0.0f : i == axis ? -1.0f : 1.0f)) < 1e-4f))
                 return false;
-        }
     return true;
 }
 
-// Rotations are mirrored relative to the model's present rotation. But if the models are mirror images already, such as
-// a left and a right wing, rotations are mirrored directly, so that they stay mirror images.
-void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference)
+// Rotations are mirrored relative to the model's present rotation. But the models may be mirror images already, such as
+// a left and a right wing, where the geometry of one is that of the other, or is mirrored along an axis of its own.
+// The angles returned then keep them mirror images.
+static VN_Vector startOf(const float model[4][4], const float reference[4][4], const VN_Vector &present)
 {
     const int plane = vn_symmetryDefaults.plane;
-    const VN_Vector inWorld =
-        mirrorEachOther(model->grot, reference->grot, plane) ? VN_origin : anglesOf(model->grot);
-    const VN_Vector inFather = mirrorEachOther(model->mrot, reference->mrot, plane) ? VN_origin : model->vrot;
+    const int across = plane == VN_MIRROR_YZ ? 0 : plane == VN_MIRROR_XZ ? 1 : 2;
+    float own[4][4]; // mirrors the geometry of one into that of the other
+    VN_matrixCopy(model, own);
+    for (int i = 0; i < 3; ++i)
+        own[i][across] = -own[i][across];
+    outOf(own, reference);
+
+    VN_Vector start = {};
+    if (mirrorsAlong(across, own))
+        return start;
+    for (int axis = 0; axis < 3; ++axis)
+        if (axis != across && mirrorsAlong(axis, own)) {
+            (&start.x)[3 - axis - across] = float(M_PI / 2); // turns one axis into the other
+            return start;
+        }
+    return present;
+}
+
+void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference)
+{
+    const VN_Vector inWorld = startOf(model->grot, reference->grot, anglesOf(model->grot));
+    const VN_Vector inFather = startOf(model->mrot, reference->mrot, model->vrot);
     VN_Vector inAncestor = VN_origin;
     if (const __VN_Model *ancestor =
             model != reference ? VN_modelCommonAncestor(model, reference) : nullptr) {
@@ -117,8 +134,7 @@ void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference)
         VN_matrixCopy(reference->grot, other);
         outOf(turn, ancestor->grot);
         outOf(other, ancestor->grot);
-        if (!mirrorEachOther(turn, other, plane))
-            inAncestor = anglesOf(turn);
+        inAncestor = startOf(turn, other, anglesOf(turn));
     }
 
     const VN_RelSymmData &chosen = vn_symmetryDefaults;

@@ -258,8 +258,9 @@ void vn_holdNails(vn_ActedBody &acted, double step)
         const VN_Dvector way = toDouble(entry->model->gtrs) - held;
         const VN_Dvector nailSpeed =
             entry->model->kineInfo ? toDouble(entry->model->kineInfo->v) : VN_Dvector{0, 0, 0};
-        // Bones that turn too far in a step fly apart, so a nail far away pulls no faster than by a tenth of the bone.
-        const double slowest = along > 0 ? 10 * step * length(way) / along : 0;
+        // Bones that turn too far in a step fly apart or tremble, so a nail far away pulls only by a small part of the
+        // bone in each step.
+        const double slowest = along > 0 ? 40 * step * length(way) / along : 0;
         const double time = std::max(0.004 / stiffness + step, slowest);
         const VN_Dvector wanted = nailSpeed + way * (1 / time) - vn_speedAt(body, held);
         const vn_Matrix3 gives =

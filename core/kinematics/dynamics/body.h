@@ -72,10 +72,14 @@ void vn_eachBody(const __VN_Model *chain, Visit visit)
         visit(body);
 }
 
-// The model that gives a joint its shape and mass: the sibling of the next part of the chain. Null: none
+// The model that gives a joint its shape and mass: the first sibling of the next part of the chain, without other chains
+// that hang from the joint. Null: none
 inline __VN_Model *vn_bodyOfJoint(const __VN_Model *joint)
 {
-    return joint->type == VN_MODELTYPE_JOINT && joint->son ? joint->son->brother : nullptr;
+    __VN_Model *body = joint->type == VN_MODELTYPE_JOINT && joint->son ? joint->son->brother : nullptr;
+    while (body && vn_modelIsChainRoot(body))
+        body = body->brother;
+    return body;
 }
 
 int vn_modelIsSolid(const __VN_Model *model); // a surface, mesh or metaball, which can have a mass

@@ -80,8 +80,7 @@ static void switchRoles(float time, bool dynamic)
         if (chain->chnVars->freeze)
             return;
         fcurve *transitions = vn_dynaTransitionCurve(chain);
-        VN_dynaAlgoTypeSet(chain,
-                           dynamic || (transitions && VN_fcurveIntegerValue(transitions, time, 1, 1) == 1));
+        VN_dynaAlgoTypeSet(chain, dynamic || (transitions && vn_dynaIsSimulatedAt(chain, transitions, time)));
     });
 }
 

@@ -15,8 +15,7 @@
 
 int vn_isMovedByChain(const __VN_Model *model)
 {
-    const bool isBody = model->father && vn_bodyOfJoint(model->father) == model;
-    return (isBody && !vn_modelIsChainRoot(model)) || vn_modelIsSkin(model); // a chain can hang from a joint
+    return (model->father && vn_bodyOfJoint(model->father) == model) || vn_modelIsSkin(model);
 }
 
 int vn_modelIsSolid(const __VN_Model *model)

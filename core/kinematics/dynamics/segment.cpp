@@ -14,6 +14,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamic_constraint.h"
@@ -31,6 +32,16 @@ fcurve *vn_dynaTransitionCurve(__VN_Model *chain)
 {
     __VN_Elem *elem = VN_edGetElemFromModel(chain, nullptr);
     return elem ? VN_edFindFcv(elem, VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM) : nullptr;
+}
+
+int vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float time)
+{
+    const __VN_DynaChnVars *vars = chain->chnVars;
+    const bool hasRun = !vars || vars->simExist || (VN_glbAnim.simulating && !vars->freeze);
+    const auto isIn = [=](float at) { return VN_fcurveIntegerValue(transitions, at, 1, 1) == 1; };
+    // The last simulated frame sets the keys of the frame after it, which is often the last one of the film.
+    const float before = time - 1.0f / VN_frameRate + 0.0001f;
+    return hasRun && (isIn(time) || (!VN_glbAnim.simulating && isIn(before)));
 }
 
 int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last)
@@ -148,8 +159,8 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
         return VN_TRANSITION_REFUSED;
     }
 
+    int dynamic = 0;
     if (fcurve *curve = vn_dynaTransitionCurve(chain)) {
-        int dynamic = 0;
         for (int near = frame - 2; near <= frame + 2; ++near)
             dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), 1, 1);
         if (dynamic != 0 && dynamic != 5) {
@@ -160,7 +171,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
         VN_edElementSetDynamics(chain, vn_dynamicsHolder(chain));
     }
 
-    const bool starts = chain->role != VN_ALGO_DYN_CHAIN && chain->role != VN_ALGO_DYN_MODEL;
+    const bool starts = dynamic == 0;
     if (fcurve *curve = starts ? nullptr : vn_dynaTransitionCurve(chain))
         removeEnd(curve, VN_frameToSec(frame));
     keyAlgorithm(chain, starts ? frame - 1 : frame, !starts);
@@ -460,7 +471,10 @@ void VN_dynaSimulationCheckExistence(__VN_Model *chain)
         return std::any_of(curves.begin(), curves.end(),
                            [](const fcurve *curve) { return curve && VN_fcurveCheckForRawKeys(curve); });
     };
-    __VN_Model *turning = vn_isRootOfJoints(chain) && chain->son ? chain->son : chain;
-    chain->chnVars->simExist = anyRaw(curvesOf(chain, VN_ATTR_MODEL_TRANSLATION)) ||
-                               anyRaw(curvesOf(turning, VN_ATTR_MODEL_ROTATION));
+    bool exists = anyRaw(curvesOf(chain, VN_ATTR_MODEL_TRANSLATION));
+    // The first joint has no keys if its rotation is fixed, but those below have some.
+    const bool isRoot = vn_isRootOfJoints(chain);
+    for (__VN_Model *body = isRoot ? chain->son : chain; body && !exists; body = isRoot ? body->son : nullptr)
+        exists = anyRaw(curvesOf(body, VN_ATTR_MODEL_ROTATION));
+    chain->chnVars->simExist = exists;
 }

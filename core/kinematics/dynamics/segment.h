@@ -14,6 +14,10 @@ struct fcurve;
 
 fcurve *vn_dynaTransitionCurve(__VN_Model *chain); // null: the chain has no transitions
 
+// Whether a simulation moves the chain at this time, in seconds. 0: animation, constraints and nails do, as they also do
+// in segments that no run has reached yet
+int vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float time);
+
 // Returns 1, the first simulated frame, and the frame after the last. 0: no keys, -1: wrong number of keys, -2: wrong
 // values
 int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last);
@@ -21,7 +25,7 @@ int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last);
 // The same for all chains together. 0: none can run, with a message. anyFrame 1: ignores transitions
 int vn_dynaSegmentRange(int *first, int *last, int anyFrame);
 
-// Sets the start of a segment if the chain is kinematic at the frame, else an end. REFUSED: a message says why
+// Sets the start of a segment if the frame isn't in one, else an end. REFUSED: a message says why
 enum vn_Transition { VN_TRANSITION_REFUSED, VN_TRANSITION_START, VN_TRANSITION_END };
 vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame);
 

@@ -138,10 +138,12 @@ static void solveOnce(const Limb &limb, VN_Dvector goal)
 
 // ---- Reading and writing models
 
+// An effector keeps its role while its chain is simulated.
 static bool isSolved(const __VN_Model *model)
 {
     return model && (model->role == VN_ALGO_CHAIN || model->role == VN_ALGO_EFFECTOR) &&
-           !vn_modelIsChainRoot(model) && model->father && !vn_modelIsChainRoot(model->father);
+           !vn_modelIsChainRoot(model) && model->father && !vn_modelIsChainRoot(model->father) &&
+           model->father->role != VN_ALGO_DYN_CHAIN;
 }
 
 static bool isNumber(const VN_Vector &v)

@@ -30,12 +30,13 @@ int vn_boxTreeTrace(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float 
 // invalid
 int vn_boxTreeBelow(const vn_BoxTree *boxes, VN_Ray *ray);
 
-// Whether there is an obstacle between tmin and ray->t, including hidden triangles
-enum vn_Obstacle { VN_CLEAR, VN_SEE_THROUGH, VN_OPAQUE };
+// Whether there is an obstacle between tmin and ray->t, including hidden triangles. VN_ADJACENT: opaque ones, but all
+// of them are neighbours of the triangle `from` (vn_areAdjacent)
+enum vn_Obstacle { VN_CLEAR, VN_SEE_THROUGH, VN_ADJACENT, VN_OPAQUE };
 vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin);
 
-// The same, but if there is no opaque obstacle, it also returns all transparent ones in `passed`, from near to far; its
-// former contents are removed
+// The same without VN_ADJACENT, but if there is no opaque obstacle, it also returns all transparent ones in `passed`,
+// from near to far; its former contents are removed
 struct vn_PassedTriangle {
     float t, weights[3];
     int32_t number;
@@ -55,11 +56,14 @@ void vn_boxTreeTraceBundle(const vn_BoxTree *boxes, VN_Ray *rays, const tn *cons
 
 // vn_boxTreeObstacle for a packet of rays to a light (light_rays.h); a bit for each ray that has such an obstacle
 struct vn_Obstacles {
-    uint32_t opaque = 0, seeThrough = 0;
+    uint32_t opaque = 0, adjacent = 0, seeThrough = 0;
 
     vn_Obstacle of(int ray) const
     {
-        return opaque >> ray & 1 ? VN_OPAQUE : seeThrough >> ray & 1 ? VN_SEE_THROUGH : VN_CLEAR;
+        return opaque >> ray & 1       ? VN_OPAQUE
+               : adjacent >> ray & 1   ? VN_ADJACENT
+               : seeThrough >> ray & 1 ? VN_SEE_THROUGH
+                                       : VN_CLEAR;
     }
 };
 struct vn_LightRays;

@@ -11,6 +11,7 @@
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/box_tree_meet.h"
 #include "core/render/ray/light_rays.h"
+#include "core/render/shading/shadow_map.h"
 
 namespace
 {
@@ -163,10 +164,20 @@ class Beam
                 const vn_BlockMember member = block.members[k];
                 if (boxes.triangle(member.number()) == rays.from[i])
                     continue;
-                const float t = vn_distance(vn_cornersOf(block, k), vn_laneOf(rays.origin[i / 8], lane),
+                const vn_Corners corners = vn_cornersOf(block, k);
+                const float t = vn_distance(corners, vn_laneOf(rays.origin[i / 8], lane),
                                             vn_laneOf(rays.direction[i / 8], lane));
-                if (t >= tmin && t < lengths[i / 8][lane])
-                    (member.isSeeThrough() ? found.seeThrough : found.opaque) |= 1u << i;
+                if (!(t >= tmin && t < lengths[i / 8][lane]))
+                    continue;
+                if (rays.selective &&
+                    !vn_lightReaches(rays.selective, boxes.triangle(member.number())->elemIndex))
+                    continue;
+                if (member.isSeeThrough())
+                    found.seeThrough |= 1u << i;
+                else if (vn_areAdjacent(corners, *boxes.triangle(member.number()), rays.from[i]))
+                    found.adjacent |= 1u << i;
+                else
+                    found.opaque |= 1u << i;
             }
         }
     }

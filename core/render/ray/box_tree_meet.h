@@ -158,11 +158,17 @@ struct vn_FoundHit {
             if constexpr (seek == vn_Seek::OBSTACLE || seek == vn_Seek::ALL_OBSTACLES) {
                 if (t == farthest)
                     continue;
+                if (seek == vn_Seek::OBSTACLE && !member.isSeeThrough() &&
+                    vn_areAdjacent(vn_cornersOf(block, i), *boxes.triangle(other), from)) {
+                    kind = VN_ADJACENT;
+                    continue;
+                }
                 if (!member.isSeeThrough()) {
                     kind = VN_OPAQUE;
                     return true;
                 }
-                kind = VN_SEE_THROUGH;
+                if (kind == VN_CLEAR)
+                    kind = VN_SEE_THROUGH;
                 if constexpr (seek == vn_Seek::ALL_OBSTACLES) {
                     if (passed->size() == passed->capacity()) {
                         kind = vn_noRoom;

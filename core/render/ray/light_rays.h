@@ -4,9 +4,12 @@
 #include "core/render/ray/box_tree.h"
 #include "core/system/lane_vectors.h"
 
+struct light;
+
 // A packet of rays to a light from neighbouring pixels, stored in lanes
 struct vn_LightRays {
     int count = 0;
+    const light *selective = nullptr; // the light if it lights only some models: others are no obstacles
     VN_Vectors origin[vn_mostBundled / 8], direction[vn_mostBundled / 8];
     VN_Floats length[vn_mostBundled / 8];
     const tn *from[vn_mostBundled]; // the triangle that each ray leaves

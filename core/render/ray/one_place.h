@@ -1,5 +1,7 @@
 #pragma once
 
+#include <bit>
+
 #include "core/geometry/render_triangle.h"
 #include "core/render/ray/triangle_plane.h"
 #include "core/render/ray/triangle_ray.h"
@@ -60,6 +62,27 @@ inline vn_Corners vn_cornersOf(const tn &triangle)
 {
     const auto &[a, b, c] = triangle.vertex;
     return {{a->camPosition, b->camPosition, c->camPosition}};
+}
+
+// Whether a triangle with these corners touches a `smooth` one of the same model. Most obstacles don't: as an integer,
+// x tells that faster
+VN_LANES_INLINE bool vn_areAdjacent(const vn_Corners &corners, const tn &triangle, const tn *smooth)
+{
+    if (!smooth || !(smooth->renderFlags & VN_RENDER_SMOOTH))
+        return false;
+    for (const VN_RVertex *vertex : smooth->vertex) {
+        const VN_Vector &its = vertex->camPosition;
+        for (const VN_Vector &at : corners.at)
+            if (std::bit_cast<int32_t>(at.x) == std::bit_cast<int32_t>(its.x) && at.y == its.y &&
+                at.z == its.z)
+                return triangle.rank == smooth->rank && triangle.elemIndex == smooth->elemIndex;
+    }
+    return false;
+}
+
+inline bool vn_areAdjacent(const tn &triangle, const tn *smooth)
+{
+    return vn_areAdjacent(vn_cornersOf(triangle), triangle, smooth);
 }
 
 // Whether two surfaces coincide where a ray hits them. The order in which they are found varies between frames, but the

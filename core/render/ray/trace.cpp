@@ -206,26 +206,12 @@ static bool isOpaque(const tn &triangle)
     return !(triangle.renderFlags & VN_RENDER_SEE_THROUGH);
 }
 
-// Whether two triangles of a model have a corner in common
-static bool doTouch(const tn &one, const tn &other)
-{
-    if (one.rank != other.rank || one.elemIndex != other.elemIndex)
-        return false;
-    for (const VN_RVertex *corner : one.vertex)
-        for (const VN_RVertex *its : other.vertex) {
-            const VN_Vector apart = corner->camPosition - its->camPosition;
-            if (dot(apart, apart) == 0)
-                return true;
-        }
-    return false;
-}
-
-bool vn_meetsOthers(VN_Ray ray, const tn *from, const light &source, bool isOpaqueWanted)
+bool vn_meetsOthers(VN_Ray ray, const tn *from, const light &source)
 {
     const float distance = ray.t;
     Obstacles obstacles(ray, from);
     while (obstacles.next(distance, nullptr))
-        if ((isOpaque(*ray.triangle) || !isOpaqueWanted) && !doTouch(*ray.triangle, *from) &&
+        if (isOpaque(*ray.triangle) && !vn_areAdjacent(*ray.triangle, from) &&
             vn_lightReaches(&source, ray.triangle->elemIndex))
             return true;
     return false;
@@ -320,7 +306,8 @@ VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *sour
             return vn_lightReaches(source, each.triangle->elemIndex);
         };
         if (!source->selective || (found == VN_SEE_THROUGH && std::ranges::all_of(passed, isLit)))
-            return inShadow(*source, found == VN_OPAQUE ? VN_RGBA{0, 0, 0, 1} : passThrough(*ray, passed));
+            return inShadow(*source,
+                            found == VN_SEE_THROUGH ? passThrough(*ray, passed) : VN_RGBA{0, 0, 0, 1});
     }
     if (ray->cell)
         return traceByCells(*ray, from, distance, *source);

@@ -163,6 +163,28 @@ VN_LANES_INLINE Vector vn_bulge(const Vector &point, const Vector (&corners)[3],
     return bulge;
 }
 
+// Whether a light is hardly above a triangle, or below it, where it may still light the round surface. `up` is that of
+// vn_Foot
+constexpr float vn_grazing = 0.01f; // the sine of the largest angle
+template <class Vector>
+VN_LANES_INLINE VN_MaskOf<Vector> vn_grazes(const Vector &up, const Vector &towards)
+{
+    const VN_NumberOf<Vector> height = dot(up, towards);
+    return (height < 0.0f) | (height * height < vn_grazing * vn_grazing * dot(up, up));
+}
+
+// Lifts a ray to a grazing light, so that it runs along the triangle and finds what stands there. The lower the light
+// is, the shorter is the ray: so no shadow vanishes at once while the light sinks
+template <class Vector>
+VN_LANES_INLINE void vn_layDown(const Vector &up, const Vector &bulge, Vector &towards,
+                                VN_NumberOf<Vector> &length)
+{
+    const Vector unit = vn_unit(up);
+    const VN_NumberOf<Vector> lift = vn_grazing - dot(unit, towards);
+    towards = vn_unit(towards + lift * unit);
+    length = vn_smaller(length, vn_squareRoot(dot(bulge, bulge)) / lift) / 2.0f;
+}
+
 // ---- Light that the surface reflects
 
 template <class Number>

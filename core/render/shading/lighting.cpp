@@ -12,7 +12,6 @@
 #include "core/render/frame.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/space_tree.h"
-#include "core/render/ray/triangle_plane.h"
 #include "core/render/shading/secondary_rays.h"
 #include "core/render/shading/shading.h"
 #include "core/render/shading/shadow_map.h"
@@ -68,70 +67,71 @@ static float mapShadow(const light &source, const VN_Vector &point)
     return float(std::clamp(part, 0.0, 1.0));
 }
 
-static VN_Vector bulgeAt(const vn_Lit &lit)
+vn_Foot vn_footOf(const vn_Lit &lit)
 {
     const vn_Surface &surface = lit.surface;
+    vn_Foot foot = {surface.triangle, surface.point, lit.isBack ? -surface.facing : surface.facing, {}};
     if (!(surface.triangle->renderFlags & VN_RENDER_SMOOTH))
-        return {};
+        return foot;
 
     const VN_RVertex *const(&vertex)[3] = surface.triangle->vertex;
     const VN_Vector corners[3] = {vertex[0]->camPosition, vertex[1]->camPosition, vertex[2]->camPosition},
                     normals[3] = {vertex[0]->camNormal, vertex[1]->camNormal, vertex[2]->camNormal};
-    return vn_bulge(surface.point, corners, normals, surface.weights, lit.isBack);
+    foot.bulge = vn_bulge(surface.point, corners, normals, surface.weights, lit.isBack);
+    return foot;
 }
 
-// Chooses where a ray to a light begins. The flat triangles of a round surface would shade each other in steps: so if
-// only triangles that touch this one are in the way, the ray begins on the round surface. All others shade the triangle
-// itself, since they may stand on a large side between bevels, which has the normals of a round surface, too.
-static void avoidSteps(const light &source, const tn *from, const VN_Vector &bulge, VN_Ray &way, int &known)
+static VN_Ray wayFrom(const VN_Vector &origin, const vn_Shine &shine)
 {
-    const vn_BoxTree *boxes = VN_database.boxes;
-    const VN_Vector facing = vn_unit(vn_TrianglePlane(*from).normal),
-                    up = dot(facing, bulge) < 0 ? -facing : facing;
-    const float height = dot(up, way.direction);
-    constexpr float low = 0.3f; // neighbours hardly ever stand in the way of higher light, and looking takes time
-    if (height > low)
-        return;
-    if (height < 0)
-        known = 1 + VN_OPAQUE; // the triangle itself is in the way
-    else if (!known)
-        known = 1 + vn_boxTreeObstacle(boxes, &way, from, vn_rayMargin);
-
-    VN_Ray higher = way;
-    higher.origin = way.origin + bulge;
-    if (known == 1 + VN_CLEAR || 1 + vn_boxTreeObstacle(boxes, &higher, from, vn_rayMargin) >= known)
-        return;
-
-    // A light below the triangle may light it, too. What stands on the triangle is searched along it then, the less far
-    // the lower the light is: so no shadow vanishes at once while the light sinks.
-    VN_Ray along = way;
-    if (constexpr float least = 0.01f; height < least) {
-        along.direction = vn_unit(way.direction + (least - height) * up);
-        along.t = std::min(way.t, length(bulge) / (least - height)) / 2;
-    }
-    if (!vn_meetsOthers(along, from, source, known == 1 + VN_OPAQUE)) {
-        way = higher;
-        known = 0;
-    }
+    VN_Ray way = {};
+    way.origin = origin;
+    way.direction = shine.towards;
+    way.t = shine.distance;
+    return way;
 }
 
-void vn_castTracedShadow(const light &source, VN_Ray &way, const tn *from, const VN_Vector &bulge, int known,
-                         vn_LightOf<VN_Vector> &arriving)
+VN_Ray vn_firstWay(const vn_Foot &foot, const vn_Shine &shine)
 {
-    const VN_Vector point = way.origin;
-    const bool isRound = dot(bulge, bulge) > dot(point, point) * 0x1p-40f; // and not just inexact
-    if (isRound && VN_database.boxes)
-        avoidSteps(source, from, bulge, way, known);
-    if (known == 1 + VN_CLEAR)
-        return;
+    VN_Ray way = wayFrom(foot.point, shine);
+    if (vn_grazes(foot.up, shine.towards))
+        vn_layDown(foot.up, foot.bulge, way.direction, way.t);
+    return way;
+}
 
+static VN_RGBA lightAlong(VN_Ray way, const light &source, const vn_Foot &foot, int known)
+{
     way.cell = vn_search(way.origin, VN_database.bspRoot);
     if (!way.cell) // the round surface may bulge out of the scene's box
-        way.cell = vn_search(point, VN_database.bspRoot);
-    const VN_RGBA passed = vn_sTrace(&way, from, way.t, &source, known);
-    arriving.red *= passed.red;
-    arriving.green *= passed.green;
-    arriving.blue *= passed.blue;
+        way.cell = vn_search(foot.point, VN_database.bspRoot);
+    return vn_sTrace(&way, foot.triangle, way.t, &source, known);
+}
+
+// Computes how much of the light passes. The flat triangles of a round surface would shade each other in steps: so if
+// only triangles that touch this one are in the way, the ray begins on the round surface. All others shade the triangle
+// itself, since they may stand on a large side between bevels, which has the normals of a round surface, too.
+static VN_RGBA passedLight(const light &source, const vn_Foot &foot, const vn_Shine &shine, int known)
+{
+    const VN_Ray way = vn_firstWay(foot, shine);
+    bool isShaded = known == 1 + VN_OPAQUE;
+    if (!known) { // this search also finds models that the light does not light
+        known = 1 + vn_boxTreeObstacle(VN_database.boxes, &way, foot.triangle, vn_rayMargin);
+        isShaded =
+            known == 1 + VN_OPAQUE && (!source.selective || vn_meetsOthers(way, foot.triangle, source));
+    }
+    const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
+    if (isShaded || (isPassable && !vn_grazes(foot.up, shine.towards)))
+        return lightAlong(way, source, foot, known);
+    return lightAlong(wayFrom(foot.onRoundSurface(), shine), source, foot, 0);
+}
+
+void vn_castTracedShadow(const light &source, const vn_Foot &foot, int known, vn_Shine &shine)
+{
+    if (!VN_database.boxes)
+        return;
+    const VN_RGBA passed = passedLight(source, foot, shine, known);
+    shine.arriving.red *= passed.red;
+    shine.arriving.green *= passed.green;
+    shine.arriving.blue *= passed.blue;
 }
 
 void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf<VN_Vector> &arriving)
@@ -149,11 +149,7 @@ static void castShadow(const light &source, int number, const vn_Lit &lit, vn_Sh
     const vn_SecondaryHits *secondaryHits = lit.ray.secondaryHits;
     const int known =
         secondaryHits && number < vn_SecondaryHits::mostLights ? secondaryHits->obstacles[number] : 0;
-    VN_Ray way = {};
-    way.origin = lit.surface.point;
-    way.direction = shine.towards;
-    way.t = shine.distance;
-    vn_castTracedShadow(source, way, lit.surface.triangle, bulgeAt(lit), known, shine.arriving);
+    vn_castTracedShadow(source, vn_footOf(lit), known, shine);
 }
 
 void vn_addLights(vn_Lit &lit, float &alpha)

@@ -43,6 +43,7 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
             continue;
 
         vn_LightRays rays;
+        rays.selective = source->selective ? source : nullptr;
         int owners[vn_mostBundled];
         for (int i = 0; i < count; ++i) {
             vn_SecondaryHits &at = secondaryHits[i];
@@ -52,7 +53,8 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
                 !vn_shines(*source, lit, shine))
                 continue;
             owners[rays.count] = i;
-            rays.add(at.surface.point, shine.towards, shine.distance, at.surface.triangle);
+            const VN_Ray way = vn_firstWay(vn_footOf(lit), shine);
+            rays.add(way.origin, way.direction, way.t, at.surface.triangle);
         }
 
         if (rays.count == 0)

@@ -87,10 +87,26 @@ bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine);
 // Adds all lights with their shadows to lit.colour. Highlights increase the alpha of transparent surfaces
 void vn_addLights(vn_Lit &lit, float &alpha);
 
-// Reduce the light that arrives by its shadow: by obstacles on a ray that leaves the triangle `from`, where `bulge` is
-// that of vn_bulge and `known` that of vn_sTrace, or by the light's shadow map at a point
-void vn_castTracedShadow(const light &source, VN_Ray &way, const tn *from, const VN_Vector &bulge, int known,
-                         vn_LightOf<VN_Vector> &arriving);
+// Where rays to lights leave a triangle. The first ray begins on the triangle. A second one begins on the round surface
+// that the triangle approximates, if the light grazes the triangle, or if only adjacent triangles are in the way
+struct vn_Foot {
+    const tn *triangle;
+    VN_Vector point;
+    VN_Vector up;    // the triangle's own normal, of any length, on the side that faces the viewing ray
+    VN_Vector bulge; // vn_bulge
+
+    VN_Vector onRoundSurface() const
+    {
+        const bool isRound = dot(bulge, bulge) > dot(point, point) * 0x1p-40f; // and not just inexact
+        return isRound ? point + bulge : point;
+    }
+};
+vn_Foot vn_footOf(const vn_Lit &lit);
+VN_Ray vn_firstWay(const vn_Foot &foot, const vn_Shine &shine);
+
+// Reduce the light that arrives by its shadow: by obstacles on the way, or by the light's shadow map at a point. `known`
+// is 1 + vn_Obstacle if the obstacle of the first ray has been found already, else 0
+void vn_castTracedShadow(const light &source, const vn_Foot &foot, int known, vn_Shine &shine);
 void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf<VN_Vector> &arriving);
 
 // The colour under the simplest shading model

@@ -24,14 +24,6 @@
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
-int vn_lightReaches(const light *source, int model)
-{
-    if (!source->selective)
-        return 1;
-    const bool listed = model >= 0 && model < source->selectiveCount;
-    return (listed ? source->selectiveList[model] : 0) == source->include;
-}
-
 // ---- The pixels of a map
 
 // A row of rays, with the distances of the nearest two surfaces so far

@@ -1,6 +1,7 @@
 #pragma once
 
-struct light;
+#include "core/matter/light.h"
+#include "core/system/lanes.h"
 
 // Renders the scene from a light into light->map. Each pixel holds the depth halfway between the two nearest surfaces,
 // so that the first one never shadows itself. Also sets the light's matrices. The rest of the renderer's state is
@@ -19,4 +20,10 @@ struct vn_KeepShadowMaps {
 };
 
 // 1: the light lights the model with this element index
-int vn_lightReaches(const light *source, int model);
+VN_LANES_INLINE int vn_lightReaches(const light *source, int model)
+{
+    if (!source->selective)
+        return 1;
+    const bool listed = model >= 0 && model < source->selectiveCount;
+    return (listed ? source->selectiveList[model] : 0) == source->include;
+}

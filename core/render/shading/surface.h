@@ -65,9 +65,8 @@ void vn_setMtlDiffuseFromVertexColor(vn_Surface &surface);
 // already
 VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known = 0);
 
-// Whether such a ray meets more than the triangles that touch `from`, up to its own t. Where only opaque ones are wanted,
-// it passes through all others
-bool vn_meetsOthers(VN_Ray ray, const tn *from, const light &source, bool isOpaqueWanted);
+// Whether such a ray meets opaque triangles, up to its own t, that don't touch `from`
+bool vn_meetsOthers(VN_Ray ray, const tn *from, const light &source);
 
 // Looks up a cosine in a table of powers, with interpolation
 inline float vn_power(const VN_PowEntry (&table)[200], float cosine)

@@ -190,7 +190,47 @@ void vn_SurfaceBundle::Eight::lookCloser()
 VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookAt(const light &source)
 {
     isReached = vn_shinesOn(source, point, normal, shine) & (ascending < count) & (opacity >= vn_nearlyClear);
-    isBelow = isReached & ((dot(facing, shine.towards) < 0.0f) ^ isBack);
+}
+
+vn_Foot vn_SurfaceBundle::Eight::foot(int lane) const
+{
+    const VN_Vector own = vn_laneOf(facing, lane);
+    return {triangles[lane], vn_laneOf(point, lane), isBack[lane] ? -own : own, vn_laneOf(bulge, lane)};
+}
+
+// Finds where rays to the current light lead. Returns the lanes where the light grazes
+VN_EIGHT_LANES unsigned vn_SurfaceBundle::Eight::aimAtLight()
+{
+    const VN_Vectors up = vn_choose(isBack, -facing, facing);
+    wayTo = shine.towards;
+    wayLength = shine.distance;
+    isGrazing = isReached & vn_grazes(up, shine.towards);
+    const unsigned grazing = vn_laneBits(isGrazing);
+    if (grazing) {
+        VN_Vectors along = wayTo;
+        VN_Floats reach = wayLength;
+        vn_layDown(up, bulge, along, reach);
+        wayTo = vn_choose(isGrazing, along, wayTo);
+        wayLength = isGrazing ? reach : wayLength;
+    }
+    return grazing;
+}
+
+// Reduces the current light in one lane. `known` is the obstacle of the first ray, `found` that of the last one
+void vn_SurfaceBundle::Eight::castShadow(const light &source, int lane, vn_Obstacle known, vn_Obstacle found)
+{
+    if (known == VN_CLEAR && found == VN_CLEAR)
+        return;
+
+    auto arriving = laneOf<vn_LightOf<VN_Vector>>(shine.arriving, lane);
+    if (source.selective || found == VN_SEE_THROUGH) {
+        vn_Shine its = {vn_laneOf(shine.towards, lane), shine.distance[lane], arriving};
+        vn_castTracedShadow(source, foot(lane), 1 + known, its);
+        arriving = its.arriving;
+    } else if (found != VN_CLEAR) {
+        vn_dim(arriving, source.umbra);
+    }
+    setLane(shine.arriving, lane, arriving);
 }
 
 VN_EIGHT_LANES void vn_SurfaceBundle::Eight::addLight()
@@ -220,42 +260,50 @@ void vn_SurfaceBundle::castShadows(const light &source)
     }
 
     ways.count = 0;
-    unsigned below = 0;
+    ways.selective = source.selective ? &source : nullptr;
+    unsigned grazing = 0;
     for (int i = 0; i < nbEights; ++i) {
-        const Eight &eight = eights[i];
+        Eight &eight = eights[i];
+        grazing |= eight.aimAtLight();
         const unsigned reached = vn_laneBits(eight.isReached);
-        below |= vn_laneBits(eight.isBelow);
         if (reached == 0xff) {
-            ways.addEight(eight.point, eight.shine.towards, eight.shine.distance, eight.triangles);
+            ways.addEight(eight.point, eight.wayTo, eight.wayLength, eight.triangles);
             continue;
         }
         for (unsigned lanes = reached; lanes; lanes &= lanes - 1) {
             const int lane = __builtin_ctz(lanes);
-            ways.add(vn_laneOf(eight.point, lane), vn_laneOf(eight.shine.towards, lane),
-                     eight.shine.distance[lane], eight.triangles[lane]);
+            ways.add(vn_laneOf(eight.point, lane), vn_laneOf(eight.wayTo, lane), eight.wayLength[lane],
+                     eight.triangles[lane]);
         }
     }
-    if (ways.count == 0)
+    if (ways.count == 0 || !VN_database.boxes)
         return;
 
-    vn_Obstacles found;
-    if (VN_database.boxes) {
-        found = vn_boxTreeObstacles(VN_database.boxes, ways, vn_rayMargin);
-        if (!(found.opaque | found.seeThrough | below)) // the usual case
-            return;
-    }
+    const vn_Obstacles first = vn_boxTreeObstacles(VN_database.boxes, ways, vn_rayMargin);
+    if (!(first.opaque | first.adjacent | first.seeThrough | grazing)) // the usual case
+        return;
+
+    // Second rays, which begin on the round surface
+    struct {
+        Eight *eight;
+        int lane;
+        vn_Obstacle known;
+    } again[vn_mostBundled];
+    ways.count = 0;
     int number = 0;
     forReached([&](Eight &eight, int lane) {
-        const int known = VN_database.boxes ? 1 + found.of(number) : 0;
-        if (known != 1 + VN_CLEAR || eight.isBelow[lane]) {
-            auto arriving = laneOf<vn_LightOf<VN_Vector>>(eight.shine.arriving, lane);
-            VN_Ray way = ways.ray(number);
-            vn_castTracedShadow(source, way, eight.triangles[lane], vn_laneOf(eight.bulge, lane), known,
-                                arriving);
-            setLane(eight.shine.arriving, lane, arriving);
-        }
-        ++number;
+        const vn_Obstacle known = first.of(number++);
+        if (eight.isGrazing[lane] ? known == VN_OPAQUE : known != VN_ADJACENT)
+            return eight.castShadow(source, lane, known, known);
+        again[ways.count] = {&eight, lane, known};
+        ways.add(eight.foot(lane).onRoundSurface(), vn_laneOf(eight.shine.towards, lane),
+                 eight.shine.distance[lane], eight.triangles[lane]);
     });
+    if (ways.count == 0)
+        return;
+    const vn_Obstacles second = vn_boxTreeObstacles(VN_database.boxes, ways, vn_rayMargin);
+    for (int i = 0; i < ways.count; ++i)
+        again[i].eight->castShadow(source, again[i].lane, again[i].known, second.of(i));
 }
 
 void vn_SurfaceBundle::addLights()

@@ -69,16 +69,22 @@ class vn_SurfaceBundle
         // The current light
         vn_ShineOf<VN_Vectors> shine;
         VN_Ints isReached;
-        VN_Ints isBelow; // the light is below the triangle, but reaches the smooth surface
+        VN_Ints isGrazing; // vn_grazes
+        VN_Vectors wayTo;  // direction and length of vn_firstWay
+        VN_Floats wayLength;
 
         // The reflections
         VN_Ints isMirror;
         VN_Vectors mirrored; // direction of the reflected ray
         VN_RGBAZO seen[8];
 
+        vn_Foot foot(int lane) const;
+
         void look(float covered);
         void lookCloser();
         void lookAt(const light &source);
+        unsigned aimAtLight();
+        void castShadow(const light &source, int lane, vn_Obstacle known, vn_Obstacle found);
         void addLight();
         void lookIntoMirror();
         void addAir();

@@ -253,6 +253,15 @@ static Pose keepPose(__VN_GrafNode *envelopeNode, const __VN_Model *skeleton)
     return vn_freezePlace(envelopeNode) ? Pose::FROZEN : Pose::GIVEN_UP;
 }
 
+// A rigid envelope moves its parts as wholes, but not its topmost model.
+static bool standsStill(const __VN_Model *envelope)
+{
+    const __VN_Model *son = envelope->envRole == VN_ENV_RIGID ? envelope->son : nullptr;
+    while (son && son->envRole != VN_ENV_RIGID)
+        son = son->brother;
+    return envelope->envRole == VN_ENV_RIGID && !son;
+}
+
 void vn_chainAttach(VN_Event *event, int global)
 {
     __VN_GrafNode *envelopeNode = vn_actorSelected();
@@ -309,6 +318,8 @@ void vn_chainAttach(VN_Event *event, int global)
     if (pose == Pose::FROZEN)
         return vn_printMessage(VN_SEVERITY_MESSAGE, "\"%s\" was frozen, so that the keyed skeleton stays.",
                                envelope->name);
+    if (standsStill(envelope))
+        return VN_displayStatusMessage("Nothing will move: only parts of a rigid envelope do.");
     VN_displayStatusMessage(pose == Pose::GOES_ALONG ? "Done. Skeleton keys are relative to the envelope."
                                                      : "Done");
 }

@@ -134,6 +134,7 @@ void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type)
     VN_envJntAssBoundCreate(model, kinds[type][button], node->selected == VN_SELECTED_HEAD);
     vn_checkScene();
     vn_refreshAll();
+    VN_displayStatusMessage("\"Reassign\" by \"Weighted\" heeds the new bounds.");
 }
 
 // ---- The area in which a joint bends

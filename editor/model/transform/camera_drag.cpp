@@ -7,10 +7,15 @@
 #include <cmath>
 #include <utility>
 
+#include "core/anim/fcurve.h"
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
@@ -21,7 +26,9 @@
 #include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
+#include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/status.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 #include "editor/model/transform/step.h"
@@ -49,6 +56,18 @@ static bool movesOthers()
     });
 }
 
+// Returns why the camera goes back to its place at the next update. Null: it stays.
+static const char *leaderOf(VN_Camera *camera)
+{
+    __VN_Model *const *path = vn_pathSlot(camera, VN_GRAF_CAMERA);
+    if (path && *path)
+        return "The camera follows a path, and goes back to it.";
+    return VN_edIsItemConstrained(vn_currentDict(), camera, VN_cid.id[VN_CHAP_CAMERAS],
+                                  VN_REL_CAMERA_CONSTRAINT, 1, VN_frameToSec(VN_frameCurrent))
+               ? "The camera follows a constraint, and goes back."
+               : nullptr;
+}
+
 CameraDrag::CameraDrag(__VN_Grafport *of)
     : view(of), camera(of->camera), dragging(std::in_place, of), node(nodeOf(camera)),
       constrains(node && movesOthers())
@@ -63,6 +82,8 @@ CameraDrag::~CameraDrag()
     for (const int swap : {int(VN_REFRESH_SWAP), 0})
         refresh(VN_REFRESH_GHOSTED | swap);
     gl::winset(VN_sysid);
+    if (const char *leader = node && leftPlace ? leaderOf(camera) : nullptr)
+        VN_statusDisplayMessage(leader, VN_SEVERITY_MESSAGE);
 }
 
 void CameraDrag::refresh(int flags) const
@@ -80,6 +101,7 @@ void CameraDrag::keep()
 
 void CameraDrag::show(VN_Vector way)
 {
+    leftPlace |= way.x != 0 || way.y != 0 || way.z != 0;
     VN_fastSetDirty(view, -1, 1);
     if (constrains)
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, float(VN_frameCurrent) / VN_frameRate, &way);

@@ -28,5 +28,5 @@ class CameraDrag
     std::optional<Dragging> dragging; // ends before the final redraw
     __VN_GrafNode *const node;        // null: a view's own camera, which no other view shows
     const bool constrains;
-    bool moved = false;
+    bool moved = false, leftPlace = false; // leftPlace: not only rolled
 };

@@ -25,6 +25,7 @@
 #include "editor/model/transform/step.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/keymode.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -190,10 +191,12 @@ static float bySpeed(HeldButtons held, const float increments[4])
            (held.right ? increments[FAST] : 0);
 }
 
-// The buttons select the axes or, if the group is a single axis, the speed.
+// The buttons select the axes or, if the group is a single axis, the speed. While the key of a transformation is held,
+// the button has selected the single axis already, and all axes have the same speed.
 static VN_Vector byButtons(int group, HeldButtons held, const float increments[4])
 {
-    const float normal = increments[NORMAL], speed = bySpeed(held, increments);
+    const bool isKeyHeld = VN_supraMode >= VN_KEYMODE_SCALE && VN_supraMode <= VN_KEYMODE_TRANSLATION;
+    const float normal = increments[NORMAL], speed = isKeyHeld ? normal : bySpeed(held, increments);
     switch (group) {
     case VN_GROUPTYPE_ALL:
         return {held.left ? normal : 0, held.middle ? normal : 0, held.right ? normal : 0};

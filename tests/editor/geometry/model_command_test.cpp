@@ -35,6 +35,7 @@
 #include <utility>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve_types.h"
 #include "core/construction/boolean_relation.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/playctrl.h"
@@ -61,6 +62,8 @@
 #include "core/model/model_types.h"
 #include "core/model/parenting.h"
 #include "core/model/view.h"
+#include "core/system/manipulation.h"
+#include "core/system/scaling_method.h"
 #include "core/system/text.h"
 #include "draw/view_projection.h"
 #include "editor/geometry/extrude_command.h"
@@ -68,6 +71,7 @@
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/primitive_dialogs.h"
 #include "editor/geometry/revolve_command.h"
+#include "editor/model/duplicate.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/editor/dialog_user.h"
 
@@ -1146,6 +1150,30 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
     VN_glbDuplic = former;
 }
 
+TEST_F(ModelCommand, TheImageOfAMovingModelMovesUnderClassicalScaling)
+{
+    using enum dialogs::symmetry_plane::Item;
+    const VN_DuplicSettings former = VN_glbDuplic;
+    const int32_t method = std::exchange(VN_glbManip.scalingMethod, VN_SCALING_CLASSICAL);
+    VN_glbDuplic.transfoAnim = 1;
+    __VN_Model *box = add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0}));
+    const VN_Vector uneven = {1, 2, 3}, turn = {0.2f, 0.5f, 0}, place = {5, 1, 0};
+    VN_modelSetState(box, &uneven, &turn, &place);
+    animate(box, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 20}});
+
+    VN_clearSelection(nullptr);
+    VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
+    const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+    EXPECT_TRUE(image);
+    for (const float time : {0.0f, 0.5f, 1.0f}) {
+        at(time);
+        if (image)
+            expectMirrored(image, box);
+    }
+    VN_glbManip.scalingMethod = method;
+    VN_glbDuplic = former;
+}
+
 // The skin must follow the mirrored joints, also when they are bent later.
 TEST_F(ModelCommand, TheImageOfALimbBends)
 {
@@ -1185,6 +1213,73 @@ TEST_F(ModelCommand, TheImageOfALimbBends)
     bend(limb, -0.5f);
     bend(image, -0.5f);
     expectMirrored(mirrored, skin);
+}
+
+// Keys of a hand are places in the world. Its height has none, and when the arm is mirrored, the hand is out of reach.
+TEST_F(ModelCommand, TheImageOfAnArmReachesForMirroredPlaces)
+{
+    const VN_DuplicSettings former = std::exchange(VN_glbDuplic, {});
+    VN_glbDuplic.transfoAnim = 1;
+    __VN_Model *arm = VN_chainCreate({2, 0, 0}, {0, 0.3f, 0}), *hand = arm;
+    models.push_back(arm);
+    for (int i = 0; i < 2; ++i)
+        hand = VN_chainAddJoint(hand, 0, 0, {0, 0, 0.3f}, 2, VN_IKCNS_NONE);
+    ASSERT_TRUE(hand);
+    animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 20}});
+    animate(hand, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {1, -2}});
+    for (const float time : {0.0f, 1.0f})
+        at(time);
+
+    const char *const planes[] = {"0", "1"}; // perpendicular to X, and between the axes
+    for (const char *second : planes) {
+        VN_clearSelection(nullptr);
+        VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+        using enum symmetry_plane::Item;
+        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{EQUATION},
+                                                                        User::typed(FIRST_NUMBER, "1"),
+                                                                        User::typed(SECOND_NUMBER, second),
+                                                                        User::typed(THIRD_NUMBER, "0"),
+                                                                        User::typed(LAST_NUMBER, "0"),
+                                                                        {OK}});
+        ASSERT_TRUE(image);
+        const VN_Vector normal = {1, float(atof(second)), 0};
+        for (const float time : {0.0f, 0.5f, 1.0f}) {
+            at(time);
+            const __VN_Model *part = image;
+            for (const __VN_Model *of = arm; of; of = of->son, part = part->son)
+                EXPECT_LT(length(of->gtrs - normal * (2 * dot(of->gtrs, normal) / dot(normal, normal)) -
+                                 part->gtrs),
+                          1e-3f)
+                    << second << ", " << time << ", " << of->name;
+        }
+    }
+    VN_glbDuplic = former;
+}
+
+// The hand has no keys for its height, so it is lifted with the arm, also if the copy hasn't been evaluated yet.
+TEST_F(ModelCommand, ACopiedArmIsLiftedWithItsHand)
+{
+    const VN_DuplicSettings former = std::exchange(VN_glbDuplic, {});
+    VN_glbDuplic.transfoAnim = 1;
+    __VN_Model *arm = VN_chainCreate({}, {});
+    models.push_back(arm);
+    __VN_Model *elbow = VN_chainAddJoint(arm, 0, 0, {0, 0, 0.5f}, 2, VN_IKCNS_NONE),
+               *hand = VN_chainAddJoint(elbow, 0, 0, {0, 0, -1}, 2, VN_IKCNS_NONE);
+    ASSERT_TRUE(hand);
+    animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 3}, {1, 2}});
+    at(0);
+    VN_clearSelection(nullptr);
+    VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+    __VN_Model *copy = made([] { vn_duplicateSelection(0, 0); });
+    ASSERT_TRUE(copy);
+
+    const VN_Vector up = {0, 5, 0};
+    VN_modelSafeSetTranslation(copy, &up, 1, VN_SELECT_BRANCH, 0);
+    for (const float time : {0.0f, 1.0f}) {
+        at(time);
+        EXPECT_LT(length(hand->gtrs + up - copy->son->son->son->gtrs), 1e-3f) << time;
+    }
+    VN_glbDuplic = former;
 }
 
 // Larger cuts would leave crossing polygons, and cuts of 0 coinciding corners.

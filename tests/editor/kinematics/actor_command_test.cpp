@@ -10,6 +10,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/bounds.h"
@@ -154,6 +155,20 @@ TEST_F(ActorCommand, ChainsAreDrawnClickByClick)
     press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {80.5f, 30.5f, 0}, {});
     EXPECT_EQ(partsOf(root).size(), 6u);
     EXPECT_EQ(hand->father->son->brother, hand);
+}
+
+// The evaluation turns a chain about its up vector.
+TEST_F(ActorCommand, ChainsWithAnUpVectorBendToTheSideOfTheClick)
+{
+    VN_glbAnim.ikCnsType = VN_IKCNS_UP_VECTOR;
+    for (const float way : {1.0f, -1.0f})
+        for (const float knee : {10.0f, -10.0f}) {
+            __VN_Model *root =
+                drawChain({{.5f, .5f, 0}, {.5f + 40 * way, .5f + knee, 0}, {.5f + 80 * way, .5f, 0}});
+            VN_sceneUpdate(0);
+            EXPECT_TRUE(isAt(partsOf(root)[2]->gtrs, .5f + 40 * way, .5f + knee)) << way << ", " << knee;
+        }
+    VN_glbAnim.ikCnsType = VN_IKCNS_NONE;
 }
 
 // In metres the fingers of a hand are far shorter than the shortest bone of usual scenes. A double click adds no bone.

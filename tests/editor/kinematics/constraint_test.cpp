@@ -24,6 +24,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/model/history.h"
+#include "core/model/mirror_motion.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
@@ -288,6 +289,31 @@ TEST_F(Constraints, ADogOnALeashIsInOnePlaceInEachFrame)
             EXPECT_LE(std::hypot(dog->gtrs.x - owner->gtrs.x, dog->gtrs.z), 5.0001f) << time << jumps;
         }
         EXPECT_TRUE(near({0, 0, 4}, vn_placeBeforePlane(dict, dog)));
+    }
+}
+
+// A model may have a plane and limits, of which one is switched off now.
+TEST_F(Constraints, APlaneOrALimitHoldsAModelInOnePlaceWhileTheOtherIsOff)
+{
+    for (const int off : {VN_REL_BOUND_PLANE, VN_REL_POSITION_LIMIT}) {
+        __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}),
+                   *owner = show("owner");
+        place(box, {10, 5, 0});
+        animate(floor, VN_FCV_MODEL_ROTATION_Z, 40);
+        animate(owner, VN_FCV_MODEL_TRANSLATION_X, 60);
+        constrain(box, VN_REL_BOUND_PLANE, floor);
+        constrain(box, VN_REL_POSITION_LIMIT, owner);
+        auto *leash = dataOf<VN_RelPosLimData>(box, VN_REL_POSITION_LIMIT);
+        *leash = {};
+        leash->limitRadius = 12;
+        vn_relationActiveRangeSetKey(relationOf(box, off), elemOf(box), chapter(VN_CHAP_MODELS), 0, 2, 0);
+        std::map<float, VN_Vector> seen;
+        for (const float time : {0.0f, 0.5f, 1.0f, 0.25f, 0.0f, 1.0f, 0.5f, 0.25f}) {
+            at(time);
+            const VN_Vector first = seen.try_emplace(time, box->gtrs).first->second;
+            EXPECT_TRUE(near(first, box->gtrs)) << time << " without " << off;
+        }
+        clearScene();
     }
 }
 
@@ -1501,6 +1527,33 @@ TEST_F(Constraints, MirrorImagesStaySuch)
     }
 }
 
+// The geometry of such images is mirrored along their own Z axis.
+TEST_F(Constraints, MirroredCopiesStayMirrored)
+{
+    const VN_Vector first = {0.3f, 0.4f, 0.5f}, later = {-0.8f, 0.1f, 1.2f};
+    for (const int plane : {VN_MIRROR_XY, VN_MIRROR_XZ, VN_MIRROR_YZ}) {
+        SCOPED_TRACE(plane);
+        const VN_Vector normal = {float(plane == VN_MIRROR_YZ), float(plane == VN_MIRROR_XZ),
+                                  float(plane == VN_MIRROR_XY)};
+        __VN_Model *left = show("left"), *right = show("right");
+        VN_modelSetRotation(right, &first, VN_SELECT_BRANCH, 0);
+        VN_Vector image = {};
+        vn_mirroredAngles(right->grot, normal, &image);
+        VN_modelSetRotation(left, &image, VN_SELECT_BRANCH, 0);
+        const int32_t before = std::exchange(vn_symmetryDefaults.plane, plane);
+        vn_symmetrySetPair(left, right);
+        vn_symmetryDefaults.plane = before;
+        for (const VN_Vector &turn : {first, later}) {
+            VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, 0);
+            at(0);
+            for (const int along : {0, 1}) {
+                const VN_Vector original = axis(right, along);
+                EXPECT_TRUE(near(original - normal * (2 * dot(original, normal)), axis(left, along)));
+            }
+        }
+    }
+}
+
 TEST_F(Constraints, TheSelectedModelMirrorsThePickedOne)
 {
     __VN_Model *left = show("left"), *right = show("right");
@@ -1591,6 +1644,28 @@ TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
     EXPECT_TRUE(near({-3, 1, 2}, key));
     vn_symmetryVector(left, right, VN_CNSMODE_ROTATION, data, 1, &key);
     EXPECT_TRUE(near({0.3f, -0.4f, -0.5f}, key));
+}
+
+// A hand turns with its arm, so it can only be turned after the arm.
+TEST_F(Constraints, HandsMirrorEachOtherWhateverWasShownBefore)
+{
+    __VN_Model *hands[2];
+    for (const int side : {0, 1}) {
+        const float way = side ? 1.0f : -1.0f;
+        __VN_Model *root = VN_chainCreate({way, 0, 0}, {0, 0, side ? 0 : float(M_PI)});
+        hands[side] = VN_chainAddJoint(VN_chainAddJoint(root, 0, 0, {0, 0, way / 2}, 4, VN_IKCNS_NONE), 0, 0,
+                                       {0, 0, -way}, 4, VN_IKCNS_NONE);
+    }
+    vn_symmetrySetPair(hands[0], hands[1]);
+    animate(hands[1], VN_FCV_MODEL_TRANSLATION_Y, 6);
+    std::vector<VN_Vector> shown;
+    for (const float before : {0.0f, 1.0f}) {
+        at(before);
+        at(0.5f);
+        shown.push_back(axis(hands[0], 0));
+        EXPECT_TRUE(near({-hands[1]->gtrs.x, hands[1]->gtrs.y, 0}, hands[0]->gtrs)) << before;
+    }
+    EXPECT_TRUE(near(shown[0], shown[1]));
 }
 
 // A constraint must read positions that are already up to date. So a frame must look the same, whatever frame was shown

@@ -67,7 +67,10 @@ TEST_F(SimulationUndo, LeavesABodyToItsAnimationAgain)
 {
     VN_findGlData(list, box, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     VN_frameCurrent = 5;
-    command([] { vn_simulateSaveKey(); });
+    command([] {
+        vn_simulateSaveKey();
+        vn_simulateSegmentLaunch(1);
+    });
     const int steps = vn_historySteps();
     command([] { at(VN_frameCurrent = 10); });
     ASSERT_TRUE(vn_isSimulated(box));

@@ -3,11 +3,14 @@
 
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/model/history.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "core/system/vector_operators.h"
 #include "editor/model/transform.h"
 #include "editor/ui/keymode.h"
@@ -138,6 +141,22 @@ TEST_F(Navigation, RollsACameraThatAFormulaRolls)
         ASSERT_NEAR(roll, camera->rotation.z, 1e-5);
     }
     VN_edRemoveElemExpressions(vn_currentDict(), elem, VN_cid.id[VN_CHAP_CAMERAS], elem->index);
+}
+
+TEST_F(Navigation, TellsThatACameraGoesBackToItsPath)
+{
+    __VN_Model **path = vn_pathSlot(camera, VN_GRAF_CAMERA);
+    *path = newModel("rail");
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    const auto isTold = [] { return vn_statusOfRun().find("goes back to it") != std::string::npos; };
+    drag(VN_cameraRoll, gl::MIDDLEMOUSE, 0, 5, 19, 9);
+    EXPECT_FALSE(isTold()) << "a rolled camera stays on its path";
+    drag(VN_tumbling, gl::LEFTMOUSE, 5, 4);
+    EXPECT_TRUE(isTold());
+    vn_statusCloseFile();
+    VN_statusDeleteFile();
+    *path = nullptr;
 }
 
 // The place under the pointer must stay there.

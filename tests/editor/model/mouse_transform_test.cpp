@@ -45,6 +45,7 @@
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
+#include "editor/ui/keymode.h"
 #include "sceneapi/meanwhile.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/database/current_scene.h"
@@ -233,6 +234,13 @@ TEST_F(MouseTransform, ScalesByTheModeThatTheUserChose)
     EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::MIDDLEMOUSE, VN_GROUPTYPE_ALL), {1, normal, 1}));
     EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::RIGHTMOUSE, VN_GROUPTYPE_Z), {1, 1, fast}));
     EXPECT_TRUE(near(scaledBy(VN_MANIP_UNI, gl::LEFTMOUSE, VN_GROUPTYPE_ALL), {slow, slow, slow}));
+
+    // While the key is held, the button has selected the axis, and not the speed, too.
+    VN_supraMode = VN_KEYMODE_SCALE;
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::LEFTMOUSE, VN_GROUPTYPE_X), {normal, 1, 1}));
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::RIGHTMOUSE, VN_GROUPTYPE_Z), {1, 1, normal}));
+    VN_supraMode = VN_KEYMODE_NIL;
+
     const VN_Vector kept = scaledBy(VN_MANIP_VOL, gl::RIGHTMOUSE, VN_GROUPTYPE_X);
     EXPECT_NEAR(kept.x, fast, 1e-4f);
     EXPECT_NEAR(kept.x * kept.y * kept.z, 1, 1e-4f);
