@@ -361,6 +361,24 @@ TEST(Combined, APoseWithoutKeyStaysWhileItIsHidden)
               }));
 }
 
+// Showing a model evaluates nothing else.
+TEST(Combined, OthersStayOnTheirPlanesWhenAModelIsShown)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  makeColumn({"on a curve", {restsOnCurve}, {}});
+                  __VN_Model *other = show(newModel("other", VN_MODELTYPE_NULL, nullptr, {}));
+                  at(1);
+                  VN_graflistUnselectAll(vn_currentGrafList());
+                  VN_selectGrafnode(vn_currentGrafList(), nodeOf(other), VN_SELECT_NODE);
+                  run("toggle hidden");
+                  at(present);
+                  const Positions before = positions();
+                  run("unhide all");
+                  text << differing(before, positions());
+              }));
+}
+
 // The deformation depends on the place, and the place on the deformation.
 TEST(Combined, ABentModelStaysWhereItRests)
 {
