@@ -11,7 +11,7 @@
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/process.h"
 
-static bool hasHeldClusters(__VN_Model *model)
+bool vn_hasHeldClusters(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
@@ -34,7 +34,7 @@ std::string vn_deformedBefore(__VN_Model *model, vn_DeformStage stage)
         {"a curve deformation", [](__VN_Model *m) { return VN_modelNodeSplineFitting(m) != nullptr; }},
         {"a surface deformation", [](__VN_Model *m) { return VN_modelNodePatchFitting(m) != nullptr; }},
         {"a quick stretch", [](__VN_Model *m) { return VN_quickStretchActive(m) != 0; }},
-        {"a cluster constraint", hasHeldClusters},
+        {"a cluster constraint", vn_hasHeldClusters},
         {"a wave", [](__VN_Model *m) { return VN_modelBranchWave(m) != nullptr; }},
         {"a lattice", [](__VN_Model *m) { return VN_modelTreeLattice(m) != nullptr; }},
         {"a curve deformation", [](__VN_Model *m) { return VN_modelTreeSplineFitting(m) != nullptr; }},

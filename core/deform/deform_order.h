@@ -23,3 +23,5 @@ enum vn_DeformStage : int {
 // The deformer that acts on the model before this stage, such as "a lattice"; empty: none. A deformer must not be
 // frozen while others act before it: it would get points that aren't deformed yet, and give another shape
 std::string vn_deformedBefore(__VN_Model *model, vn_DeformStage stage);
+
+bool vn_hasHeldClusters(__VN_Model *model); // whether other models hold points of this one

@@ -29,6 +29,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/point_flag.h"
 #include "core/kinematics/algo_type.h"
@@ -64,15 +65,41 @@ struct Choice {
 
 struct Deformers {
     bool lattice, fitting;
+    bool areOutside; // above the copied branch
 
-    bool any() const { return lattice || fitting; }
-    bool stayBehind() const // some of them aren't copied
-    {
-        return (lattice && !VN_glbDuplic.latticeDup) || (fitting && !VN_glbDuplic.deformAnim);
-    }
+    bool any() const { return lattice || fitting || areOutside; }
+    bool stayBehind() const; // some of them won't act on the copy
 };
 
 } // namespace
+
+static const __VN_Model *copiedBranch;
+static bool staysBelow;
+
+vn_CopiedBranch::vn_CopiedBranch(const __VN_Model *branch, bool staysBelowDeformers)
+{
+    copiedBranch = branch;
+    staysBelow = staysBelowDeformers;
+}
+
+vn_CopiedBranch::~vn_CopiedBranch()
+{
+    copiedBranch = nullptr;
+}
+
+bool Deformers::stayBehind() const
+{
+    if (areOutside)
+        return !staysBelow;
+    return (lattice && !VN_glbDuplic.latticeDup) || (fitting && !VN_glbDuplic.deformAnim);
+}
+
+static bool isOutside(const __VN_Model *deformed)
+{
+    while (deformed && deformed != copiedBranch)
+        deformed = deformed->father;
+    return copiedBranch && !deformed;
+}
 
 static bool hasFitting(__VN_Model *model)
 {
@@ -81,19 +108,29 @@ static bool hasFitting(__VN_Model *model)
 
 static Deformers deformersOf(__VN_Model *model)
 {
-    return {vn_modelHasLattice(model) != 0, hasFitting(model)};
+    return {vn_modelHasLattice(model) != 0, hasFitting(model), false};
 }
 
 static Deformers deformersAbove(const __VN_Model *model)
 {
-    return model->latdep && model->latdep != model ? deformersOf(model->latdep) : Deformers();
+    if (!model->latdep || model->latdep == model)
+        return {};
+    Deformers above = deformersOf(model->latdep);
+    above.areOutside = isOutside(model->latdep);
+    return above;
+}
+
+// Whether a skin is copied with the skeleton that poses it
+static bool isPosedAgain(__VN_Model *skin)
+{
+    return vn_modelIsSkin(skin) && !isOutside(VN_envelopSkelRoot(skin));
 }
 
 // Whether the copy gets the present, deformed geometry, since some of its deformers aren't copied. The other deformers
 // aren't copied either then, since their effect is already in the geometry.
 static bool keepsForm(__VN_Model *model)
 {
-    return VN_glbDuplic.geometryCurr && !vn_modelIsSkin(model) &&
+    return VN_glbDuplic.geometryCurr && !isPosedAgain(model) &&
            !(VN_glbDuplic.shapeAnim && model->nbdef >= 2) &&
            (deformersOf(model).stayBehind() || deformersAbove(model).stayBehind());
 }
@@ -103,13 +140,17 @@ static Choice chooseGeometry(__VN_Model *model, int single)
     const Deformers own = deformersOf(model), above = deformersAbove(model);
     const bool skin = vn_modelIsSkin(model), evaluated = VN_glbDuplic.geometryCurr;
     const bool manyShapes = model->nbdef >= 2, shapes = manyShapes && VN_glbDuplic.shapeAnim;
+    const bool actAgain = above.any() && !above.stayBehind();
 
-    if (skin && single) {
-        const Source present = own.any() && !own.stayBehind() ? Source::Posed : Source::Working;
+    if (skin && (single || !isPosedAgain(model))) {
+        const Source present = keepsForm(model) || own.stayBehind()
+                                   ? (actAgain ? Source::Own : Source::Working)
+                               : own.any() || actAgain ? Source::Posed
+                                                       : Source::Working;
         return {shapes ? Source::Base : evaluated ? present : Source::Original, false};
     }
     if (keepsForm(model))
-        return {above.any() && !above.stayBehind() ? Source::Own : Source::Working, true};
+        return {actAgain ? Source::Own : Source::Working, true};
     if (manyShapes && !shapes && !evaluated)
         return {Source::Original, !skin};
     if (evaluated && !shapes && !own.any() && !above.any() && !skin)
@@ -172,6 +213,9 @@ static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
     if (kind && model->orgdef)
         copy->orgdef = kind->copy(model->orgdef);
     void *geometry = kind ? copyChosen(model, kind, source) : copyMetaRecord(model, copy);
+    if (geometry && model->type == VN_MODELTYPE_MESH &&
+        model->nbdef > 1) // shapes have old ones below a deformer
+        vn_meshRenewPolygonNormals(static_cast<VN_Mesh *>(geometry));
     if (geometry && !VN_modelAddDefinition(copy, model->type, geometry) && kind)
         kind->dispose(geometry);
 

@@ -46,6 +46,16 @@ class vn_CopiedTogether
     vn_CopiedTogether(const vn_CopiedTogether &) = delete;
 };
 
+// Tells copies of a branch, while an object of this class exists, whether deformers above the branch will act on them,
+// too. If not, the copies keep the shape that these have given to the originals.
+class vn_CopiedBranch
+{
+  public:
+    vn_CopiedBranch(const __VN_Model *branch, bool staysBelowDeformers);
+    ~vn_CopiedBranch();
+    vn_CopiedBranch(const vn_CopiedBranch &) = delete;
+};
+
 // Overwrites *to; if `from` is null, *to stays as it is
 void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to);
 void vn_userDataTransfer(const __VN_UserNode *from,

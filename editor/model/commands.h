@@ -24,6 +24,7 @@ void VN_cutSelected();                                      // cuts the selected
 // Returns whether keys or formulas set the model's place relative to its parent. They then apply below a new parent,
 // too.
 bool vn_isKeyedBelowParent(const __VN_Model *model);
+bool vn_hasPlacementKeys(const __VN_Model *model); // without formulas
 
 // ---- Selected models
 

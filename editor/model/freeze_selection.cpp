@@ -24,6 +24,7 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
 #include "core/matter/material.h"
 #include "core/matter/own_looks.h"
 #include "core/model/bare_model.h"
@@ -368,7 +369,7 @@ static void placeOf(const __VN_GrafNode *node, float place[4][4])
 
 // Updates the scene and warns if an object jumps: keys and constraints set the transformation of a frozen model again,
 // and objects that follow the model move with its axes.
-static void refreshAndTellWhatJumps()
+static void refreshAndTellWhatJumps(const std::vector<__VN_GrafNode *> &frozen)
 {
     struct Place {
         __VN_GrafNode *node;
@@ -389,6 +390,10 @@ static void refreshAndTellWhatJumps()
             return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" jumps: keys or constraints place it.",
                                    VN_grafnodeGetName(before.node));
     }
+    for (__VN_GrafNode *node : frozen)
+        if (vn_isConstrained(node))
+            return vn_printMessage(VN_SEVERITY_WARNING, "Constrained \"%s\" may differ in other frames.",
+                                   VN_grafnodeGetName(node));
 }
 
 // Returns false if no model could be frozen.
@@ -424,7 +429,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     }
     if (isShearedInGroup)
         tellOfShear();
-    refreshAndTellWhatJumps(); // objects that follow the models are updated, too
+    refreshAndTellWhatJumps(models); // objects that follow the models are updated, too
     VN_refreshCounter();
     return true;
 }

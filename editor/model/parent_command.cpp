@@ -1,6 +1,7 @@
 // The commands that join models into hierarchies and cut them from their parents.
 
 #include <algorithm>
+#include <string>
 #include <vector>
 
 #include "core/anim/element_anim/element_relations.h"
@@ -160,12 +161,16 @@ static bool isPlacedByFormula(const __VN_Model *model)
                                  });
 }
 
-bool vn_isKeyedBelowParent(const __VN_Model *model)
+bool vn_hasPlacementKeys(const __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = dict ? VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr) : nullptr;
-    return elem && (vn_anyCurve(dict, elem, [](const fcurve *curve) { return isPlacement(curve->type); }) ||
-                    isPlacedByFormula(model));
+    return elem && vn_anyCurve(dict, elem, [](const fcurve *curve) { return isPlacement(curve->type); });
+}
+
+bool vn_isKeyedBelowParent(const __VN_Model *model)
+{
+    return vn_hasPlacementKeys(model) || isPlacedByFormula(model);
 }
 
 static bool hasPartPlacedByFormula(__VN_Model *branch)
@@ -184,14 +189,27 @@ static void runFormulas(const std::vector<__VN_Model *> &moved)
         vn_updateAfterCommand();
 }
 
-static void tellKeyed(const std::vector<__VN_Model *> &children, const __VN_Model *father)
+// Whether formulas of other objects may read the values of its placement, which are relative to the parent
+static bool isReadByFormula(const __VN_Model *model)
 {
-    for (const __VN_Model *child : children)
-        if (vn_isKeyedBelowParent(child))
-            return father ? vn_printMessage(VN_SEVERITY_WARNING, "Keys of \"%s\" are now relative to \"%s\".",
-                                            child->name, father->name)
-                          : vn_printMessage(VN_SEVERITY_WARNING,
-                                            "Keys of \"%s\" are now relative to the world.", child->name);
+    const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
+    if (elem && elem->backward.nbGroups > VN_RELGR_TRANSFO)
+        for (const VN_ARelation &relation : vn_relations(elem->backward.groups[VN_RELGR_TRANSFO]))
+            if (relation.id == VN_REL_EXPRESSION_LINK &&
+                (relation.chapter != VN_cid.id[VN_CHAP_MODELS] || relation.elem != elem->index))
+                return true;
+    return false;
+}
+
+static void tellChangedValues(const std::vector<__VN_Model *> &children, const __VN_Model *father)
+{
+    const std::string place = father ? "\"" + std::string(father->name) + "\"" : "the world";
+    if (const auto read = std::ranges::find_if(children, isReadByFormula); read != children.end())
+        vn_printMessage(VN_SEVERITY_WARNING, "Formulas now read \"%s\" relative to %s.", (*read)->name,
+                        place.c_str());
+    if (const auto keyed = std::ranges::find_if(children, vn_isKeyedBelowParent); keyed != children.end())
+        vn_printMessage(VN_SEVERITY_WARNING, "Keys of \"%s\" are now relative to %s.", (*keyed)->name,
+                        place.c_str());
 }
 
 // ---- Parent
@@ -240,7 +258,7 @@ static std::vector<__VN_Model *> joinAll(VN_GrafList *list, __VN_Model *father,
     if (recoloured)
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" looks different below \"%s\".", recoloured->name,
                         father->name);
-    tellKeyed(joined, father);
+    tellChangedValues(joined, father);
     return joined;
 }
 
@@ -344,6 +362,12 @@ void VN_doFather(VN_Event *event)
 
 // ---- Cut
 
+// Whether ancestors or a skeleton deform the model
+static bool isBentByOthers(const __VN_Model *model)
+{
+    return model->latdep != model || vn_modelIsSkin(model);
+}
+
 void VN_cutSelected()
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -363,17 +387,20 @@ void VN_cutSelected()
             break;
         char reason[256] = "";
         __VN_Model *father = model->father;
+        const bool wasBent = isBentByOthers(model);
         if (!VN_modelCut(VN_findGlData(list, model, VN_GRAF_MODEL), reason)) {
             refuse(reason);
             break;
         }
+        if (wasBent && !isBentByOthers(model))
+            vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its own shape again.", model->name);
         vn_keepInherited(model, father, true);
         cut.push_back(model);
     }
     if (opened)
         VN_historyCloseCluster();
     runFormulas(cut);
-    tellKeyed(cut, nullptr);
+    tellChangedValues(cut, nullptr);
     VN_cleanUpGlist(0);
     vn_refreshAll();
 }

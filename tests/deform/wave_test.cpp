@@ -56,7 +56,7 @@ class Waves : public ItemScene
     }
 
     // A model with one triangle, whose first corner is the point
-    __VN_Model *addPoint(VN_Vector point)
+    __VN_Model *addPoint(VN_Vector point, __VN_Model *father = nullptr)
     {
         VN_Mesh *mesh = VN_meshAllocate();
         mesh->vertices = VN_vertexAllocate(3);
@@ -68,7 +68,7 @@ class Waves : public ItemScene
         mesh->nbPolygons = 1;
         VN_polygonInitialize(mesh->polygons, 3, 0, 1, 2);
         VN_meshUpdate(mesh);
-        return addShape(VN_MODELTYPE_MESH, mesh);
+        return addShape(VN_MODELTYPE_MESH, mesh, father);
     }
 
     static VN_Vector firstPoint(const __VN_Model *model)
@@ -182,6 +182,20 @@ TEST_F(Waves, RunInTheirTimeOnly)
     EXPECT_NEAR(later, heightAt(31 + 50 * 20000), 1e-2);
     wave->frame_end = wave->frame_start; // a wave without length can't repeat
     EXPECT_EQ(0, heightAt(81));
+}
+
+TEST_F(Waves, LeaveNoShadingBehind)
+{
+    wave_list_struct *wave = addWave(VN_WAVE_PLANAR, {-1, 1, 1, 0}); // tilts the triangle
+    wave->icon->scal = {1000, 1000, 1000};
+    wave->frame_end = 20;
+    __VN_Model *sea = addPoint({0, 0, 0}), *model = addPoint({0, 0, 0}, sea);
+    VN_waveAddMdl(wave, sea, 1, 0);
+    const auto normal = [&] { return static_cast<VN_Mesh *>(model->definition)->polygons[0].normal; };
+    at(2);
+    EXPECT_LT(normal().y, 0.9f);
+    at(30);
+    expectNear({0, 1, 0}, normal(), "after the wave");
 }
 
 TEST_F(Waves, EveryKindOfGeometryButFacesIsMoved)

@@ -107,7 +107,9 @@ static void noteLeft(const __VN_Model *model, vn_Rest &rest)
 
 void vn_restTakeBack(VN_UpdList *list, float time)
 {
-    const std::vector<int32_t> &starts = vn_updlistIndex(list)->starts;
+    std::vector<int32_t> starts = vn_updlistIndex(list)->starts;
+    // Models that aren't evaluated stay on their planes.
+    std::erase_if(starts, [list](int node) { return vn_isLeftOut(list->nodes[node]); });
     vn_SavedState &state = vn_savedState(vn_currentDict());
     const auto modelOf = [list](int node) { return static_cast<__VN_Model *>(list->nodes[node].object); };
     for (const int32_t node : starts)
@@ -180,6 +182,14 @@ void vn_restNote(const VN_UpdNode &node)
     // A model that is moved along with its plane still starts from its former position.
     if (rest->second.settles && !isDamped && !VN_glbAnim.constraintUpdating && !isMovedOffItsKeys(model))
         rest->second.own = model->trans;
+}
+
+bool vn_restIsLeft(const VN_UpdNode &node)
+{
+    const vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
+    const auto *model = static_cast<const __VN_Model *>(node.object);
+    const auto rest = startsFromOwnPlace(node.relation) ? rests.find(model) : rests.end();
+    return rest != rests.end() && rest->second.isLaid && isWhereLeft(model->trans, rest->second);
 }
 
 VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)

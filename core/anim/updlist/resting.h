@@ -45,6 +45,7 @@ std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node);
 // depend on the one before. Call the first function before a list is evaluated, and the second after each of its nodes
 void vn_restTakeBack(VN_UpdList *list, float time);
 void vn_restNote(const VN_UpdNode &node);
+bool vn_restIsLeft(const VN_UpdNode &node); // whether such a model is where the last evaluation has put it
 
 // To be called after the whole scene was sorted. Models that no longer have a plane or limits stay where they are. Their
 // records are dropped, since another model may get the same address

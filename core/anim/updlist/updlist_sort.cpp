@@ -87,7 +87,7 @@ class Sort
         : rd(relDict), dict(elemDict), list(updList), forward(forwards), walkOnly(onlyWalk)
     {
         if (forward)
-            findHeads();
+            findHeadsAndBooleans();
     }
 
     ~Sort() { clearMarks(); }
@@ -213,10 +213,12 @@ class Sort
         return true;
     }
 
-    void findHeads()
+    void findHeadsAndBooleans()
     {
         const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
         for (__VN_Elem *elem : vn_liveElements(models)) {
+            if (vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0)
+                booleans.insert(elem);
             const auto holds = [&](int id) { return vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, id) >= 0; };
             if (!holds(VN_REL_ORDER_ROOT_LEAF) && !holds(VN_REL_ORDER_ROOT_SHAPE))
                 continue;
@@ -336,14 +338,14 @@ class Sort
         return true;
     }
 
-    // Zips and held points are brought from the world into the model's own space.
-    static bool waitsForItsPlace(const __VN_Elem *elem)
+    // Zips and held points are brought from the world into the model's own space. Booleans replace the place.
+    bool waitsForItsPlace(const __VN_Elem *elem) const
     {
         const VN_Relations &side = elem->forward;
         const auto holds = [&](int id) { return vn_relCheck(&side, VN_RELGR_GEOM, id) >= 0; };
         return side.nbGroups > VN_RELGR_TRANSFO && side.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED &&
                side.groups[VN_RELGR_TRANSFO].nbRels > 0 &&
-               (holds(VN_REL_SURFACE_ZIP) || holds(VN_REL_CLUSTER_CENTRE) ||
+               (booleans.contains(elem) || holds(VN_REL_SURFACE_ZIP) || holds(VN_REL_CLUSTER_CENTRE) ||
                 holds(VN_REL_CLUSTER_CENTRE_MATRIX));
     }
 
@@ -363,6 +365,7 @@ class Sort
         case VN_REL_BOUND_PLANE: // a boat stands on the present shape of the sea
         case VN_REL_PIVOT_PLANE:
         case VN_REL_NORMAL_CONSTRAINT:
+        case VN_REL_EXPLICIT_PATH:
             need = {target, VN_RELGR_GEOM};
             break;
         case VN_REL_PARENT_LINK: // chains are evaluated from their root to the hand
@@ -372,6 +375,8 @@ class Sort
                 need.elem = handOf(rel->chapter, static_cast<const __VN_Model *>(target->data));
             break;
         }
+        if (model && !need.elem && booleans.contains(target))
+            need = {target, VN_RELGR_GEOM}; // which also places the result
         const bool readsShape = rel->group == VN_RELGR_GEOM || need.group == VN_RELGR_GEOM;
         return {need,
                 {model && readsShape && rel->id > 0 ? benderOf(visit, target) : nullptr, VN_RELGR_GEOM}};
@@ -399,9 +404,7 @@ class Sort
         const __VN_Model *bender = model ? model->latdep : nullptr;
         if (!bender || bender == model || (follower && follower->latdep == bender))
             return nullptr;
-        const bool isStill = bender->nbBranchLat == 1 && !bender->branchSplFit && !bender->branchPtchFit &&
-                             !bender->waves; // further lattices are keys
-        return isStill ? nullptr : VN_elemdictGetElem(dict, models, bender->elem);
+        return VN_elemdictGetElem(dict, models, bender->elem);
     }
 
     // Whether a group depends on one that is being visited, as the sea does if its waves come from the boat on it. Heads
@@ -647,6 +650,7 @@ class Sort
     VN_UpdList *list;
     bool forward, walkOnly;
     std::vector<__VN_Elem *> heads; // for each model the head on a plane that it belongs to; may be empty
+    std::unordered_set<const __VN_Elem *> booleans; // live ones; each relation asks for them
     std::vector<Visit> visits;
     VN_UpdVisits visited;
 };
@@ -686,8 +690,7 @@ static void finish(const VN_ElemDict *dict, VN_UpdList *list, int walkOnly)
         list->dirty = 0;
         list->changes = dict->changes;
     }
-    if (vn_cusGetNbPostDefFX() > 0)
-        VN_cusResortUpdList(list);
+    VN_cusResortUpdList(list);
     vn_updlistDropIndex(list);
 }
 
@@ -813,7 +816,8 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
 static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_JOINT || model->role != VN_ALGO_NONE || model->envRole ||
-        model->envInfo || model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0)
+        model->envInfo || model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0 ||
+        model->waves)
         return true;
     if (elem)
         for (VN_ARelation &relation : vn_relations(elem->forward))

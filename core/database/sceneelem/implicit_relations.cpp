@@ -9,6 +9,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
+#include "core/deform/wave.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
@@ -132,12 +133,19 @@ static void relateEnvelopes(VN_ElemDict *dict, __VN_Model *skeleton, bool add)
 
 // Hierarchies
 
+static bool bendsBranch(__VN_Model *model)
+{
+    return model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0 || VN_modelBranchWave(model);
+}
+
 // Relates a model with all models below it to which the relation applies, including itself.
 static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
 {
     for (const VN_TreeElem &node : vn_elemdictTree(dict, top)) {
-        const auto *model = static_cast<__VN_Model *>(node.elem->data);
-        if (!model || (id == VN_REL_ORDER_ROOT_LEAF ? model->son != nullptr : !model->definition))
+        auto *model = static_cast<__VN_Model *>(node.elem->data);
+        const bool isShaped =
+            model && (model->definition || (id == VN_REL_ORDER_MODEL_SHAPE && bendsBranch(model)));
+        if (!model || (id == VN_REL_ORDER_ROOT_LEAF ? model->son != nullptr : !isShaped))
             continue;
 
         const int from = top->index, to = node.elem->index;
@@ -184,9 +192,9 @@ static bool restsByItself(VN_ElemDict *dict, const __VN_Elem *elem, const __VN_M
     return true;
 }
 
-static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Model *model)
+static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
-    if (model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0)
+    if (bendsBranch(model))
         relateTree(dict, elem, VN_REL_ORDER_MODEL_SHAPE);
 
     if (restsByItself(dict, elem, model)) {

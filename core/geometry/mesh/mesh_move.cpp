@@ -182,7 +182,9 @@ void VN_meshTransferVertices(VN_Mesh *from, VN_Mesh *to)
     });
     VN_parallelFor(std::min(from->nbPolygons, to->nbPolygons), 1 << 13, [=](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
-            const VN_Polygon &source = from->polygons[i], &target = to->polygons[i];
+            const VN_Polygon &source = from->polygons[i];
+            VN_Polygon &target = to->polygons[i];
+            target.normal = source.normal;
             for (int k = std::min(source.nbNodes, target.nbNodes); k-- > 0;)
                 if (source.nodes[k].vertex != -1)
                     target.nodes[k].normal = source.nodes[k].normal;

@@ -11,6 +11,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
@@ -292,6 +293,8 @@ void DeformPass::clusterCentres()
         int cursor = 0;
         float localTime;
         VN_UpdList *list = &vn_currentDict()->updList;
+        if (list->dirty && !vn_isEvaluating()) // it may refer to clusters that a command has deleted
+            VN_elemdictTopoSort(&VN_RD, vn_currentDict(), list, 0, 0);
         while (VN_UpdNode *node = VN_edFindUpdateNode(list, model, relation, &cursor))
             if (VN_checkActiveTime(node, time, &localTime) && copyToDeform(false))
                 VN_animMdlClusterCnsUpdate(node, relation == VN_REL_CLUSTER_CENTRE_MATRIX, time);
@@ -387,20 +390,33 @@ void *vn_modelUnstretched(__VN_Model *model)
     return std::exchange(model->definition, shown);
 }
 
-void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
+static bool carry(const __VN_Model *from, const __VN_Model *to, VN_ModelType type, void *copy,
+                  float way[4][4])
 {
     const vn_GeometryKind *kind = vn_geometryKind(type);
-    if (!kind || !copy || !model->latdep || model->latdep == model)
-        return;
+    if (!kind || !from || from == to)
+        return false;
 
-    float home[4][4], normals[4][4];
-    vn_intoPlacement(model->gmat, home);
-    VN_matrixMultiply(model->latdep->gmat, home, home);
-    VN_matrixTransposeInverse(home, normals);
-    kind->transform(copy, home, normals);
+    float normals[4][4];
+    vn_intoPlacement(to->gmat, way);
+    VN_matrixMultiply(from->gmat, way, way);
+    VN_matrixTransposeInverse(way, normals);
+    kind->transform(copy, way, normals);
+    return true;
+}
+
+void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
+{
     // For a mesh that was made from another kind of surface, the normals still follow from its corners.
-    if (type == VN_MODELTYPE_MESH && static_cast<VN_Mesh *>(copy)->flags & VN_MESH_MIRRORED)
-        noteMirror(type, copy, home);
+    if (float way[4][4]; copy && carry(model->latdep, model, type, copy, way) && type == VN_MODELTYPE_MESH &&
+                         static_cast<VN_Mesh *>(copy)->flags & VN_MESH_MIRRORED)
+        noteMirror(type, copy, way);
+}
+
+void vn_modelBringBack(const __VN_Model *model, VN_ModelType type, void *copy)
+{
+    if (float way[4][4]; copy && model->latdep && carry(model, model->latdep, type, copy, way))
+        noteMirror(type, copy, way);
 }
 
 // Dependencies

@@ -45,19 +45,33 @@ static custom_effect_list_struct *effectOf(const VN_UpdNode &node)
 
 // ---- The order of evaluation
 
-static bool isBehindDeformations(const VN_UpdNode &node)
+// A model that deformers of an ancestor bend. Null: another one
+static __VN_Model *bentFromAbove(const VN_UpdNode &node)
 {
-    return node.relation == VN_REL_CUSTOM_EFFECT && node.chapter == VN_cid.id[VN_CHAP_MODELS] &&
-           node.group == VN_RELGR_GEOM && vn_cusIsBehindDeformations(effectOf(node));
+    const bool isShape = node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.group == VN_RELGR_GEOM;
+    __VN_Model *model = isShape ? modelAt(node.element) : nullptr;
+    return model && model->latdep && model->latdep != model ? model : nullptr;
+}
+
+// Returns the model after whose deformations an effect works. -1: its place in the list is right.
+static int worksBehind(const VN_UpdNode &node)
+{
+    if (node.relation != VN_REL_CUSTOM_EFFECT || node.chapter != VN_cid.id[VN_CHAP_MODELS] ||
+        node.group != VN_RELGR_GEOM)
+        return -1;
+    if (const __VN_Model *bent = bentFromAbove(node))
+        return bent->latdep->elem; // whose deformers would undo what the effect does
+    return vn_cusIsBehindDeformations(effectOf(node)) ? node.element : -1;
 }
 
 // Moves effects that work on the deformed shape behind the deformations of their model, and keeps their order.
 int VN_cusResortUpdList(VN_UpdList *list)
 {
-    if (vn_cusGetNbPostDefFX() == 0)
-        return 1;
     if (!list)
         return 0;
+    if (std::none_of(list->nodes, list->nodes + list->count,
+                     [](const VN_UpdNode &node) { return worksBehind(node) >= 0; }))
+        return 1;
 
     std::vector<std::pair<int, std::vector<VN_UpdNode>>> waiting; // by element; the latest comes first
     std::vector<VN_UpdNode> sorted;
@@ -68,10 +82,10 @@ int VN_cusResortUpdList(VN_UpdList *list)
     };
     for (int i = 0; i < list->count; ++i) {
         const VN_UpdNode &node = list->nodes[i];
-        if (isBehindDeformations(node)) {
-            auto own = waitingFor(node.element);
+        if (const int element = worksBehind(node); element >= 0) {
+            auto own = waitingFor(element);
             if (own == waiting.end())
-                own = waiting.insert(waiting.begin(), {node.element, {}});
+                own = waiting.insert(waiting.begin(), {element, {}});
             own->second.push_back(node);
             continue;
         }
@@ -112,14 +126,21 @@ static void resetGeometry(const VN_UpdNode &node)
     if (!model || !model->data || model->definition == model->data[0])
         return;
 
+    const bool isBent = bentFromAbove(node);
     const VN_UpdList *list = VN_updListGetCurrent();
     const bool isListed = list && &node >= list->nodes && &node < list->nodes + list->count;
     if (isListed &&
         std::any_of(static_cast<const VN_UpdNode *>(list->nodes), &node, [&](const VN_UpdNode &before) {
             return before.chapter == node.chapter && before.element == node.element &&
-                   before.group == node.group && changesGeometry(before.relation);
+                   before.group == node.group &&
+                   (isBent ? before.relation == VN_REL_CUSTOM_EFFECT : changesGeometry(before.relation));
         }))
         return;
+    if (isBent) {
+        if (!vn_modelIsSkin(model)) // the skeleton has just posed it, and its deformers have followed
+            VN_modelReadjustDefinition(model);
+        return;
+    }
     VN_modelDeleteDefinition(model, 1);
     VN_modelTouchDefinition(model);
 }
@@ -170,6 +191,34 @@ void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_
         finishGeometry(*node);
 }
 
+namespace
+{
+// Effects work in the model's own space, while the working copy of a bent model is in that of an ancestor.
+class AtHome
+{
+  public:
+    explicit AtHome(__VN_Model *bent) : model(bent), bender(bent ? bent->latdep : nullptr)
+    {
+        if (!model)
+            return;
+        vn_modelBringHome(model, model->type, model->definition);
+        model->latdep = model;
+    }
+    ~AtHome()
+    {
+        if (!model)
+            return;
+        model->latdep = bender;
+        vn_modelBringBack(model, model->type, model->definition);
+        VN_modelTouchDefinition(model);
+    }
+    AtHome(const AtHome &) = delete;
+
+  private:
+    __VN_Model *const model, *const bender;
+};
+} // namespace
+
 void VN_cusUpdateEffect(VN_UpdNode *node, float time)
 {
     custom_effect_list_struct *effect = effectOf(*node);
@@ -177,8 +226,10 @@ void VN_cusUpdateEffect(VN_UpdNode *node, float time)
         return;
 
     resetGeometry(*node); // also removes the result of a detached effect
-    if (effect->active)
-        vn_cusUpdateEffect(effect, time, node);
+    if (!effect->active)
+        return;
+    const AtHome home(bentFromAbove(*node));
+    vn_cusUpdateEffect(effect, time, node);
 }
 
 // ---- Saving and closing

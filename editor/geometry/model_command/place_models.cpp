@@ -86,6 +86,7 @@ static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
         return nullptr;
     }
 
+    const vn_CopiedBranch branch(source, false);
     __VN_Model *image = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL
                             ? VN_classicModelSymmetry(&source, &plane, isBranch)
                             : VN_modelSymmetry(source, &plane, isBranch);
@@ -160,13 +161,13 @@ int vn_symmetrySelection()
     }
     vn_mirrorLooks(images);
     VN_dynamicChainsUpdate();
-    VN_glbDuplic.deformAnim = follows;
     vn_refreshAll();
     vn_refreshSchematics();
     vn_refreshSchematics();
     VN_mdlStatusMessages();
     for (const auto &[node, state] : mirrored)
         vn_tellWhatCopiesLack(node, state);
+    VN_glbDuplic.deformAnim = follows;
     vn_checkScene();
     return 1;
 }

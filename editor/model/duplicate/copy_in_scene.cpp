@@ -158,14 +158,34 @@ int vn_branchHasLattice(__VN_Model *root)
     return 0;
 }
 
+// Returns the node below which the copy belongs. `always` comes before the other ancestors of the source, `otherwise`
+// after them. Null: the copy has no parent.
+static __VN_GrafNode *fatherOfCopy(__VN_GrafNode *node, __VN_Model *source, int instance, int link,
+                                   __VN_GrafNode *always, __VN_GrafNode *otherwise)
+{
+    if (source->father && !instance && VN_glbDuplic.transfoAnim &&
+        vn_hasPlacementKeys(source)) // the copied keys are relative to the father
+        return VN_findGlData(vn_currentGrafList(), source->father, VN_GRAF_MODEL);
+    __VN_GrafNode *ancestor = nullptr;
+    if (!link || always)
+        return link ? always : nullptr;
+    return node && VN_modelUnselectedParent(node, &ancestor) ? ancestor : otherwise;
+}
+
 __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *parent, __VN_Model *source,
                                            VN_Vector scaling, VN_Vector rotation, VN_Vector translation,
                                            VN_SelectState state, int link, int always, int roots, int steps,
                                            int, int select, int instance)
 {
-    const vn_CopiedTogether branch; // until the effects of its icons are copied
     VN_GrafList *list = vn_currentGrafList();
-    __VN_Model *copy = list && source ? newModel(source, state, instance) : nullptr;
+    if (!list || !source)
+        return nullptr;
+    __VN_GrafNode *father =
+        fatherOfCopy(node, source, instance, link, always ? parent : nullptr, roots ? parent : nullptr);
+    const vn_CopiedBranch branch(source, father && vn_modelDependencyBelow(vn_grafnodeModel(father)) ==
+                                                       source->latdep);
+    const vn_CopiedTogether together; // until the effects of its icons are copied
+    __VN_Model *copy = newModel(source, state, instance);
     if (!copy)
         return nullptr;
 
@@ -184,18 +204,10 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
     if (vn_branchHasLattice(source))
         VN_modelUpdateDependency(VN_modelRoot(copy), 0);
 
-    __VN_GrafNode *ancestor = nullptr;
     if (source->type == VN_MODELTYPE_METABALL && !instance)
         joinSystem(source, added);
-    else if (source->father && !instance &&
-             vn_isKeyedBelowParent(copy)) // the copied keys are relative to the father
-        vn_modelJoinInPlace(VN_findGlData(list, source->father, VN_GRAF_MODEL), added);
-    else if (link && always && parent)
-        vn_modelJoinInPlace(parent, added);
-    else if (link && node && VN_modelUnselectedParent(node, &ancestor) && ancestor)
-        vn_modelJoinInPlace(ancestor, added);
-    else if (link && roots && parent)
-        vn_modelJoinInPlace(parent, added);
+    else if (father)
+        vn_modelJoinInPlace(father, added);
 
     if (!instance && (VN_glbDuplic.materialDup || VN_glbDuplic.materialShr)) {
         vn_keepInherited(copy, source->father, VN_glbDuplic.materialDup);

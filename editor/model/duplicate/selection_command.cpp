@@ -1,6 +1,7 @@
 // The command that duplicates or instantiates what is selected.
 
 #include <stdlib.h>
+#include <string.h>
 
 #include <algorithm>
 #include <functional>
@@ -17,6 +18,7 @@
 #include "core/construction/model_mesh.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
+#include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
@@ -27,6 +29,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
@@ -40,6 +43,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/geometry/mesh_command/shown_meshes.h"
+#include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/duplicate/copy_in_scene.h"
 
@@ -214,6 +218,11 @@ static bool isCopied(const __VN_Model *model, const std::vector<Source> &sources
     });
 }
 
+static bool isFitted(__VN_Model *model)
+{
+    return VN_modelSplineFitting(model, nullptr) || VN_modelPatchFitting(model, nullptr);
+}
+
 static bool hasFormula(const __VN_Elem *elem)
 {
     return elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
@@ -222,35 +231,10 @@ static bool hasFormula(const __VN_Elem *elem)
                                  });
 }
 
-// Returns what animates a light and isn't copied with it. Spots have an element for their interest, too.
-static std::vector<const char *> whatIsLeftOfLight(__VN_GrafNode *node)
-{
-    bool constraints = false, formulas = false, keys = false;
-    for (__VN_GrafNode *each : {node, node->type == VN_GRAF_SPOT ? node->prev : nullptr}) {
-        int chapter, index;
-        const __VN_Elem *elem = each ? VN_elemdictFindElemFromGrafNode(each, &chapter, &index) : nullptr;
-        if (!elem)
-            continue;
-        constraints |= vn_isConstrained(each);
-        formulas |= hasFormula(elem);
-        keys |= VN_glbDuplic.transfoAnim &&
-                vn_anyCurve(vn_currentDict(), elem, [](const fcurve *) { return true; });
-    }
-    std::vector<const char *> left;
-    for (const auto &[isLeft, what] :
-         {std::pair(constraints, "constraints"), {formulas, "formulas"}, {keys, "keys"}})
-        if (isLeft)
-            left.push_back(what);
-    return left;
-}
-
 // Returns what animates, deforms or hides a model and isn't copied with it. Symmetries count for both models.
 static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vector<Source> &sources)
 {
     __VN_Model *model = vn_grafnodeModel(node);
-    if (!model)
-        return vn_kindOfNode(node->type) == VN_CHAP_LIGHTS ? whatIsLeftOfLight(node)
-                                                           : std::vector<const char *>();
     __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
     const auto hides = [](const fcurve *curve) {
         return curve->type == VN_FCV_NODE_VISIBLE || curve->type == VN_FCV_BRANCH_VISIBLE;
@@ -281,31 +265,76 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
         left.push_back("visibility keys"); // only missed if keys are copied
     if (VN_glbDuplic.transfoAnim && vn_explicitPath(elem))
         left.push_back("trajectory");
-    if (VN_modelHasRegenModellingRel(model))
+    const bool isZipped = elem && vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0;
+    if (VN_modelHasRegenModellingRel(model) || isZipped)
         left.push_back("construction"); // the copy doesn't follow the curves or operands
+
+    // Without these, copies keep the present shape, which is only missed if keys are copied. But skins that are copied
+    // with their skeleton get their shape from this alone.
+    const __VN_Model *skeleton = vn_modelIsSkin(model) ? VN_envelopSkelRoot(model) : nullptr;
+    const bool isPosed = skeleton && isCopied(skeleton, sources);
+    if (VN_glbDuplic.transfoAnim && skeleton && !isPosed)
+        left.push_back("skeleton");
+    const bool staysBelowParent = VN_glbDuplic.connectionTo == 2 || vn_hasPlacementKeys(model),
+               isBentBelow = model->latdep == model || isCopied(model->latdep, sources);
+    const bool areLeft = isBentBelow
+                             ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))
+                             : !staysBelowParent;
+    const bool hasPoints = vn_geometryKind(model->type); // others, such as metaballs, can't keep the shape
+    if (areLeft && model->nbdef > 0 && (isPosed || VN_glbDuplic.transfoAnim || !hasPoints))
+        left.push_back("deformation");
+    return left;
+}
+
+// The same for lights, materials, textures and waves. Spots have an element for their interest, too.
+static std::vector<const char *> whatIsLeftOfObject(__VN_GrafNode *node)
+{
+    const auto isKey = [](const fcurve *curve) { // each wave has the other curves
+        return curve->type != VN_FCV_WAVE_DECAY && curve->type != VN_FCV_WAVE_SPREAD;
+    };
+    bool constraints = false, formulas = false, keys = false;
+    for (__VN_GrafNode *each : {node, node->type == VN_GRAF_SPOT ? node->prev : nullptr}) {
+        int chapter, index;
+        const __VN_Elem *elem = each ? VN_elemdictFindElemFromGrafNode(each, &chapter, &index) : nullptr;
+        if (!elem)
+            continue;
+        constraints |= vn_isConstrained(each);
+        formulas |= hasFormula(elem);
+        keys |= VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, isKey);
+    }
+    std::vector<const char *> left;
+    for (const auto &[isLeft, what] :
+         {std::pair(constraints, "constraints"), {formulas, "formulas"}, {keys, "keys"}})
+        if (isLeft)
+            left.push_back(what);
     return left;
 }
 
 // Warns about what isn't copied, for the nodes and the selected branches.
 static void tellWhatIsLeft(const std::vector<Source> &sources)
 {
-    std::map<std::string, std::vector<const char *>> names; // of the objects that lack it
+    std::map<std::string, std::vector<std::string>> names; // of the objects that lack it
     for (const auto &[source, state] : sources) {
         __VN_GrafNode *node = source;
-        for (int left = state == VN_SELECTED_HEAD ? source->nbSub : 0; node && left >= 0;
-             --left, node = node->next)
-            for (const char *what : whatIsLeft(node, sources))
+        const bool isBranch = vn_grafnodeModel(source) && state == VN_SELECTED_HEAD;
+        for (int left = isBranch ? source->nbSub : 0; node && left >= 0; --left, node = node->next)
+            for (const char *what :
+                 vn_grafnodeModel(node) ? whatIsLeft(node, sources) : whatIsLeftOfObject(node))
                 names[what].push_back(VN_grafnodeGetName(node));
     }
 
-    std::string told;
+    std::string told, kinds;
     for (const auto &[what, lacking] : names) {
+        kinds += (kinds.empty() ? "" : ", ") + what;
         told += (told.empty() ? "the " : ", the ") + what + " of \"" + lacking[0] + "\"";
         if (lacking.size() > 1)
             told += " and " + std::to_string(lacking.size() - 1) + " more";
     }
+    constexpr size_t space = 42; // in the status line, which would cut off the beginning
+    if (kinds.size() > space)
+        kinds = kinds.substr(0, kinds.rfind(", ", space - strlen(" and more"))) + " and more";
     if (!told.empty())
-        vn_printMessage(VN_SEVERITY_WARNING, "Not copied: %s.", told.c_str());
+        vn_printMessage(VN_SEVERITY_WARNING, "Not copied: %s.", (told.size() > space ? kinds : told).c_str());
 }
 
 void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state)

@@ -1,19 +1,31 @@
 // Commands and modes that the modules share for working on the scene.
 
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/scene_info.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
+#include "core/deform/deform_order.h"
+#include "core/deform/metaball.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/shown_camera.h"
 #include "core/model/delete_all.h"
+#include "core/model/graflist/former_selection.h"
 #include "core/model/history.h"
+#include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
@@ -61,6 +73,72 @@ void vn_showSelectionButtons()
 static void refresh()
 {
     vn_refreshAll();
+}
+
+static std::vector<__VN_GrafNode *> hiddenModels()
+{
+    std::vector<__VN_GrafNode *> hidden;
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+        if (vn_grafnodeModel(node) && node->display == VN_SHOW_HIDDEN)
+            hidden.push_back(node);
+    return hidden;
+}
+
+// Hidden models aren't evaluated, so they would be shown in the pose of the frame in which they were hidden. Only their
+// own curves are evaluated, and only if the frame is another one, since the user may have given models a pose that isn't
+// saved as keys yet.
+static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
+{
+    // The frames in which commands have hidden the models that still are. Those of a loaded scene have none
+    static std::unordered_map<const __VN_GrafNode *, int> frames;
+    std::vector<__VN_GrafNode *> shown, moved;
+    for (__VN_GrafNode *node : hiddenBefore)
+        if (node->display != VN_SHOW_HIDDEN) {
+            shown.push_back(node);
+            if (const auto hidden = frames.find(node);
+                hidden == frames.end() || hidden->second != VN_frameCurrent)
+                moved.push_back(node);
+        }
+    const std::unordered_set<const __VN_GrafNode *> former(hiddenBefore.begin(), hiddenBefore.end());
+    std::unordered_map<const __VN_GrafNode *, int> now;
+    for (const __VN_GrafNode *node : hiddenModels())
+        if (!former.contains(node))
+            now[node] = VN_frameCurrent;
+        else if (const auto hidden = frames.find(node); hidden != frames.end())
+            now.insert(*hidden);
+    frames.swap(now);
+
+    if (!moved.empty()) {
+        const vn_FormerSelection selection;
+        for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+            node->selected = VN_SELECTED_NOT;
+        std::vector<int32_t> displays;
+        for (__VN_GrafNode *node : moved) {
+            node->selected = VN_SELECTED_NODE;
+            displays.push_back(node->display);
+        }
+        const int32_t limited = std::exchange(VN_updateSelection, 1);
+        VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 0, nullptr, 0);
+        VN_updateSelection = limited;
+        for (size_t i = 0; i < moved.size(); ++i) // keys may hide them again in this frame
+            if (std::exchange(moved[i]->display, displays[i]) != displays[i])
+                vn_metaHiddenOrShown(vn_grafnodeModel(moved[i]));
+        selection.restore();
+    }
+    for (const __VN_GrafNode *node : shown)
+        if (__VN_Model *model = vn_grafnodeModel(node);
+            (vn_modelIsSkin(model) || model->latdep != model || vn_modelHasDeformer(model) ||
+             vn_hasHeldClusters(model)) &&
+            !vn_cusEffectOn(model))
+            VN_modelReadjustDefinition(model); // the skeleton, or what deforms the model, has moved
+}
+
+template <auto Function, auto... Arguments>
+static void changeHidden(VN_Event **event)
+{
+    const std::vector<__VN_GrafNode *> hidden = hiddenModels();
+    vn_call<Function, Arguments...>(event);
+    evaluateShown(hidden);
 }
 
 static void refreshSelected()
@@ -364,15 +442,15 @@ static constexpr VN_ModuleCommand commands[] = {
     {"toggle boxes", vn_call<VN_toggleBoundGlSelected>, refreshSelected},
     {"box all", vn_call<VN_boundGlAll>, refresh},
     {"unbox all", vn_call<VN_unboundGlAll>, refresh},
-    {"toggle hidden", vn_call<VN_toggleHideGlSelected, 0>, refresh},
-    {"toggle hidden but selected", vn_call<VN_toggleHideGlSelected, 1>, refresh},
-    {"hide unselected", vn_call<VN_hideGlUnselected>, refresh},
-    {"unhide all", vn_call<VN_unhideGlAll>, refresh},
-    {"hide ghosted", vn_call<VN_hideGlGhosted>, refresh},
+    {"toggle hidden", changeHidden<VN_toggleHideGlSelected, 0>, refresh},
+    {"toggle hidden but selected", changeHidden<VN_toggleHideGlSelected, 1>, refresh},
+    {"hide unselected", changeHidden<VN_hideGlUnselected>, refresh},
+    {"unhide all", changeHidden<VN_unhideGlAll>, refresh},
+    {"hide ghosted", changeHidden<VN_hideGlGhosted>, refresh},
     {"toggle ghosts", vn_call<VN_graflistToggleGhostSelection>, refreshSelected},
     {"ghost unselected", vn_call<VN_graflistGhostUnselected>, refresh},
     {"unghost all", vn_call<VN_graflistUnghostAll>, refresh},
-    {"ghost hidden", vn_call<VN_graflistGhostHidden>, refresh},
+    {"ghost hidden", changeHidden<VN_graflistGhostHidden>, refresh},
 
     // Preferences
     {"compensate in hierarchies", vn_call<vn_togglePreference, &VN_hrchCpst>},

@@ -191,6 +191,41 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
     VN_standaloneRenderer = 0;
 }
 
+// Formulas read the pole's place relative to its parent.
+TEST_F(EditCommands, TellWhatRegroupingChanges)
+{
+    __VN_Model *tent = make("tent"), *pole = make("pole", 2), *echo = make("echo", 3);
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree("echo.etrny = pole.etrnx", nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    const auto told = [](const std::function<void()> &command) {
+        testing::internal::CaptureStderr();
+        command();
+        return testing::internal::GetCapturedStderr();
+    };
+    select({pole});
+    EXPECT_EQ(told([&] { VN_doFather(click(gl::MIDDLEMOUSE, tent)); }),
+              "Formulas now read \"pole\" relative to \"tent\".\n");
+
+    const int cells[3] = {1, 1, 1};
+    const VN_LatInterp kinds[3] = {};
+    vn_modelPutIntoLattice(tent, 1, vn_latticeAround(tent, 1, cells, kinds));
+    select({pole});
+    EXPECT_EQ(told(VN_cutSelected),
+              "\"pole\" has its own shape again.\nFormulas now read \"pole\" relative to the world.\n");
+
+    VN_itemSetConstraint(pole, VN_GRAF_MODEL, tent, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
+    select({pole});
+    EXPECT_TRUE(told([] {
+                    vn_freezeSelection(VN_FREEZE_TRANSLATION);
+                }).starts_with("Constrained \"pole\" may differ in other frames.\n"));
+
+    select({echo}); // its own formula reads another model
+    EXPECT_EQ(told([&] { VN_doFather(click(gl::MIDDLEMOUSE, tent)); }),
+              "Keys of \"echo\" are now relative to \"tent\".\n");
+    VN_modelRemoveLattice(tent, 1, 1);
+}
+
 // The new father is constrained to one of the models that join it.
 TEST_F(EditCommands, TellOfACycleAmongThoseThatJoin)
 {

@@ -505,7 +505,7 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
         animate(each, VN_FCV_NODE_VISIBLE, {{0, 0}, {1, 1}});
     const std::pair<int, const char *> cases[] = {
         {0, "Not copied: the constraints of \"head\"."},
-        {1, "Not copied: the constraints of \"head\", the visibility keys of \"cap\" and 1 more."}};
+        {1, "Not copied: constraints, visibility keys."}}; // with names it wouldn't fit into the status line
     for (const auto &[copiesKeys, lacks] : cases) {
         VN_glbDuplic.transfoAnim = copiesKeys;
         select(head);
