@@ -30,6 +30,7 @@
 #include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 #include "tests/database/saved_scene.h"
+#include "tests/formula.h"
 
 struct SavedState : SavedScene {
     void tieToItself(__VN_Model *model, int relation, void *data)
@@ -68,10 +69,7 @@ TEST_F(SavedState, TellsWorkFromAnimation)
                *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, -0.8f}, 4, VN_IKCNS_NONE);
     animate(hips, VN_FCV_MODEL_TRANSLATION_Z, 2); // the joints of this chain bend in each frame
     __VN_Model *raft = show("raft");
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree((std::string(raft->name) + ".etrny += " + target->name + ".etrnx").c_str(),
-                             nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula(std::string(raft->name) + ".etrny += " + target->name + ".etrnx");
     light *lamp = VN_lightAllocate(1);
     int lights, index;
     __VN_Elem *lampElem =

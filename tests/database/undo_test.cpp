@@ -58,6 +58,7 @@
 #include "tests/database/sample_appearance.h"
 #include "tests/database/sample_models.h"
 #include "tests/database/saved_scene.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -370,10 +371,7 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
     const auto nameOf = [](const __VN_Model *model) { return std::string(model->name); };
     for (const std::string &formula : {nameOf(follower) + ".scalx = 1 + " + nameOf(hand) + ".rotx / 90",
                                        nameOf(hand) + ".scaly = 2 * " + nameOf(arm) + ".scalx"}) {
-        VN_Expression *expression = nullptr;
-        VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1))
-            << formula << VN_expGetParsingErrorMsg();
+        addFormula(formula);
     }
     switchOff(follower, VN_REL_POSITION_CONSTRAINT);
     switchOff(follower, VN_REL_EXPRESSION_LINK);
@@ -485,10 +483,8 @@ TEST_F(Undo, BringsBackTheValueThatAFormulaAddsTo)
     };
     moveTo(5);
     const Files plain = saved();
-    VN_Expression *expression = nullptr;
     const std::string name = vase->name, file = "MODELS/undone-" + name + ".1-0.hrc";
-    VN_genCusExprParsingTree((name + ".etrny += 1").c_str(), nullptr, 0, &expression, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula(name + ".etrny += 1");
     evaluate();
     expectUndone({{"moved", [&] { moveTo(9); }}});
     EXPECT_EQ(vase->trans.y, 6);
@@ -510,10 +506,7 @@ TEST_F(Undo, BringsBackTheWeightThatAFormulaAddsTo)
     __VN_Model *drop = show("drop");
     VN_Metaball *ball = VN_metaballAllocate(drop);
     VN_modelAddDefinition(drop, VN_MODELTYPE_METABALL, ball);
-    VN_Expression *expression = nullptr;
-    VN_genCusExprParsingTree((std::string(drop->name) + ".mbwgt += 1").c_str(), nullptr, 0, &expression, 1,
-                             nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula(std::string(drop->name) + ".mbwgt += 1");
     evaluate();
     expectUndone({{"heavier", [&] {
                        VN_modelSaveHistoryGeometry(nodeOf(drop), VN_GEOTARGET_GEOMETRY);

@@ -21,6 +21,7 @@
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 #include "tests/anim/animated_scene.h"
+#include "tests/formula.h"
 #include "tests/kinematics/chain_fixture.h"
 
 // Chains as the editor's commands make them, evaluated frame by frame
@@ -223,9 +224,7 @@ TEST_F(ChainScene, AHeldChainComesAlongWithWhatItsRootFollows)
         at(0);
         const float reach = length(end->gtrs - root->gtrs);
         if (byFormula) {
-            VN_Expression *expression = nullptr;
-            VN_genCusExprParsingTree("ball.etrnx = 25 + T", nullptr, 0, &expression, 1, nullptr);
-            ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+            addFormula("ball.etrnx = 25 + T");
         } else {
             VN_itemSetConstraint(ball, VN_GRAF_MODEL, post, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         }
@@ -254,10 +253,8 @@ TEST_F(ChainScene, AHeldChainStaysWhereItIsWhenATieIsRefused)
         EXPECT_GT(length(end->gtrs - place), 20);
 
         if (tie == FORMULA) {
-            VN_Expression *expression = nullptr;
             const std::string text = "cart" + number + ".etrny = hips" + number + ".etrny";
-            VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
-            ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+            addFormula(text);
             VN_edRemoveElemExpressions(dict, elemOf(cart), chapter(VN_CHAP_MODELS), elemOf(cart)->index);
         } else if (tie == POINTS) {
             VN_edElmSetPntsConstr(cart, hips, root, nullptr, VN_REL_TWO_POINT_CONSTRAINT);

@@ -31,6 +31,7 @@
 #include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
 #include "tests/anim/item_scene.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -483,10 +484,8 @@ TEST_F(DopeSheet, ConstraintsThatAreSwitchedOffLetGoOfClusters)
 TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
 {
     __VN_Model *leg = moving("leg", {0, 40}), *arm = moving("arm", {0, 40});
-    VN_Expression *formula = nullptr;
     const std::string text = leg->name + std::string(".etrnx += 100");
-    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula(text);
     const auto expect = [&](int frame, float ofArm, float ofLeg) {
         VN_sceneFrameUpdate(frame);
         EXPECT_NEAR(x(arm), ofArm, 1e-3f) << frame;

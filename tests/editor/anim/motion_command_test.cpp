@@ -40,6 +40,7 @@
 #include "tests/anim/item_scene.h"
 #include "tests/database/sample_models.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/formula.h"
 
 class MotionCommands : public ItemScene
 {
@@ -196,9 +197,7 @@ TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
     __VN_Elem *ofCamera = VN_edGetElemFromCamera(camera, nullptr);
     for (const std::string &text : {elemOf(ball)->listNode->name + std::string(".etrnx += 3"),
                                     "CAM " + std::string(ofCamera->listNode->name) + ".cmetnx += 3"}) {
-        VN_Expression *formula = nullptr;
-        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        addFormula(text);
     }
     at(1);
     const float ofBall = ball->trans.x, seen = camera->position.x;
@@ -221,10 +220,8 @@ TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
     VN_modelCreateParent(nodeOf(cart), nodeOf(son), 0);
     place(cart, {5, 0, 0});
     for (__VN_Model *model : {ball, son}) {
-        VN_Expression *formula = nullptr;
         const std::string text = elemOf(model)->listNode->name + std::string(".etrnx += 3");
-        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        addFormula(text);
         for (const int frame : {1, 11}) {
             at(frame);
             const float place = model->gtrs.x;
@@ -588,9 +585,7 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
                  {".rotx = 3 * Fc + ", hand, false}};
     for (const auto &[formula, selected, hasTime] : cases) {
         const std::string text = std::string(ball->name) + formula + hand->name + ".rotx";
-        VN_Expression *expression = nullptr;
-        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1));
+        addFormula(text);
         selectOnly(selected ? nodeOf(selected) : nullptr);
         const std::string said = timing(!selected, {DialogUser::typed(OFFSET, "5"), {OK}});
         EXPECT_EQ(hasTime, said.find("expressions of time") != std::string::npos) << formula << said;

@@ -19,6 +19,7 @@
 #include "tests/anim/curve_fixture.h"
 #include "tests/editor/anim/path_scene.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -136,10 +137,7 @@ TEST_F(Plots, ConversionsReachAsFarAsTheMotion)
 TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
 {
     const auto drive = [this](__VN_Model *model, const char *text) {
-        VN_Expression *formula = nullptr;
-        VN_genCusExprParsingTree((elemOf(model)->listNode->name + std::string(text)).c_str(), nullptr, 0,
-                                 &formula, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        addFormula(elemOf(model)->listNode->name + std::string(text));
     };
     const auto release = [this](__VN_Model *model) {
         VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);

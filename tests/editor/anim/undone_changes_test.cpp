@@ -26,6 +26,7 @@
 #include "editor/anim/animation_owner.h"
 #include "tests/anim/item_scene.h"
 #include "tests/database/differing.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -76,10 +77,8 @@ struct Scene : ItemScene {
     }
     void driveOther()
     {
-        VN_Expression *formula = nullptr;
         const std::string text = std::string(other->name) + ".scalx = 1 + " + ball->name + ".rotx";
-        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        addFormula(text);
     }
     void floatOther()
     {

@@ -34,6 +34,7 @@
 #include "editor/ui/dialog.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -281,12 +282,7 @@ class Colleagues : public SavedScene
         VN_historySetActive(wasActive);
     }
 
-    static void drive(const char *text)
-    {
-        VN_Expression *formula = nullptr;
-        VN_genCusExprParsingTree(text, nullptr, 0, &formula, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
-    }
+    static void drive(const char *text) { addFormula(text); }
 
     // Saves two scenes with a formula each. Both formulas have the same name.
     void saveTownAndPark()

@@ -34,6 +34,7 @@
 #include "tests/database/sample_files.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -410,9 +411,7 @@ TEST_F(SceneLoad, IntoASceneKeepsItsCameraItsLengthAndItsSettings)
     const std::string camera = elem(VN_CHAP_CAMERAS, 0)->listNode->name;
     for (const std::string &text :
          {"MOD guest1.etrnx = 1 + CAM " + camera + ".cmfov", std::string("SCENE guest.fostrt = 77")}) {
-        VN_Expression *formula = nullptr;
-        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        addFormula(text);
     }
     ASSERT_EQ(1, save(db));
     clearScene();

@@ -22,6 +22,7 @@
 #include "editor/ui/dialog.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
+#include "tests/formula.h"
 
 using namespace dialogs;
 
@@ -328,11 +329,7 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     __VN_Model *road = show("road");
     animate(ball, VN_FCV_MODEL_ROTATION_Y, 90);
     nameScene("d\xf6rfchen");
-    const auto drive = [&](const std::string &text) {
-        VN_Expression *formula = nullptr;
-        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
-    };
+    const auto drive = [&](const std::string &text) { addFormula(text); };
     const std::string name = elemOf(ball)->listNode->name, inside = elemOf(wheel)->listNode->name;
     drive("MOD " + inside + ".etrnx = 3 + " + name + ".etrny");
     drive("MOD " + name + ".etrnz = 5 + road1.etrnx"); // the road isn't selected
@@ -431,9 +428,7 @@ TEST_F(SaveCommands, OfAllBringWhatOthersHaveLeftOut)
         }
     }
     nameScene("town");
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree("SCENE town.fostrt = 3 + bowl1.etrnx", nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula("SCENE town.fostrt = 3 + bowl1.etrnx");
 
     const auto object = [this](VN_ChapKind kind, const std::string &name) {
         const VN_ElemList &elems = dict->chapters[chapter(kind)];

@@ -39,6 +39,7 @@
 #include "editor/view/pick.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -564,9 +565,7 @@ TEST_F(SchematicOfScene, CopiedFormulasTellWhichModelTheyRead)
     for (const auto &[formula, said] :
          {std::pair{"car.etrnx = 2 * Fc", "Expressions copied from car to bus"},
           {"car.etrny = car.etrnx", "Expressions copied from car to bus. They still read values of car."}}) {
-        VN_Expression *expression = nullptr;
-        VN_genCusExprParsingTree(formula, nullptr, 0, &expression, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << formula;
+        addFormula(formula);
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, bus, VN_SELECT_NODE);
         vn_copyExpressions(&event);

@@ -13,6 +13,7 @@
 #include "editor/devices/live_connections.h"
 #include "platform/irix/clock.h"
 #include "tests/editor/devices/channel_scene.h"
+#include "tests/formula.h"
 
 // Runs without a display, which record from the current frame to the last one
 class ChannelRunTest : public ChannelScene
@@ -181,9 +182,7 @@ TEST_F(ChannelRunTest, LeavesOutWhatFormulasAdd)
 {
     addInstalled("recorded_motion");
     ASSERT_TRUE(connect("ball.etrny = 10 + 0 * CHN recorded_motion.height"));
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree("ball.etrny += 3", nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula("ball.etrny += 3");
     run();
     at(5);
     EXPECT_FLOAT_EQ(13, ball->trans.y);
@@ -194,9 +193,7 @@ TEST_F(ChannelRunTest, GivesBackWhatTheUserSetBesideAFormula)
 {
     add(driver("dial", {"a"}));
     ASSERT_TRUE(connect("ball.etrny = CHN dial.a"));
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree("ball.etrny += 3", nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula("ball.etrny += 3");
     ball->trans.y = 1;
     at(5);
     vn_historyBeginCommand("Channel");

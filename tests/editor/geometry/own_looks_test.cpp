@@ -52,6 +52,7 @@
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/geometry/scripted_user.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/formula.h"
 #include "tests/render/rendered_scene.h"
 
 namespace
@@ -809,9 +810,7 @@ struct Warnings : OwnLooks {
     void followByFormula(const std::string &driven, const __VN_Model *model)
     {
         const std::string text = driven + " = 2 * " + model->name + ".etrnx";
-        VN_Expression *expression = nullptr;
-        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        addFormula(text);
     }
     void lightFrom(__VN_Model *model)
     {

@@ -36,6 +36,7 @@
 #include "editor/motion/paths.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -985,10 +986,8 @@ TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
     limit->minLimit[1] = 5;
     at(0);
     EXPECT_TRUE(near({0, 5, 0}, box->gtrs));
-    VN_Expression *formula = nullptr;
     const std::string text = box->name + std::string(".etrny += 3");
-    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula(text);
     for (const float time : {0.0f, 1.0f, 0.0f}) {
         at(time);
         EXPECT_TRUE(near({0, 8, 0}, box->gtrs)) << time;
@@ -1115,10 +1114,7 @@ TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
     const std::string follows = std::string(" + 0 * ") + hand->name + ".etrnx";
     for (const __VN_Model *driven : {foot, torch})
         for (const char *sum : {".etrnz += 1", ".etrnz += 2"}) {
-            VN_Expression *formula = nullptr;
-            VN_genCusExprParsingTree((driven->name + (sum + follows)).c_str(), nullptr, 0, &formula, 1,
-                                     nullptr);
-            ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+            addFormula(driven->name + (sum + follows));
         }
     for (const float time : {0.0f, 1.0f, 0.0f}) {
         at(time);
@@ -1197,10 +1193,8 @@ TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
     place(ball, {1, 2, 3});
     const VN_Vector begun = ball->gtrs;
     animate(car, VN_FCV_MODEL_TRANSLATION_X, 9);
-    VN_Expression *formula = nullptr;
     const std::string text = std::string(ball->name) + ".G.etrny += 3 + 0 * " + rail->name + ".etrnx";
-    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula(text);
     for (const float time : {0.0f, 1.0f, 0.5f, 1.0f}) {
         at(time);
         EXPECT_TRUE(near(begun + VN_Vector{9 * time, 3, 0}, ball->gtrs)) << time;
@@ -1222,9 +1216,7 @@ TEST_F(Constraints, FormulasTurnOnceWhoLooksAtSomething)
     for (const char *sum : {".G.roty += 10", ".rotx += 10"}) {
         __VN_Model *lamp = show("lamp");
         constrain(lamp, VN_REL_DIRECTION_CONSTRAINT, target);
-        VN_Expression *formula = nullptr;
-        VN_genCusExprParsingTree((lamp->name + std::string(sum)).c_str(), nullptr, 0, &formula, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        addFormula(lamp->name + std::string(sum));
         at(0);
         const VN_Vector turn = lamp->vrot;
         at(0);
@@ -1722,10 +1714,8 @@ TEST_F(Constraints, AreNeverLate)
         if (relationOf(model, VN_REL_POSITION_LIMIT))
             dataOf<VN_RelPosLimData>(model, VN_REL_POSITION_LIMIT)->limitRadius = 2;
         if (hasFormula) {
-            VN_Expression *formula = nullptr;
             const std::string text = model->name + std::string(".etrnx = 0.4 * Fc");
-            VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-            ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+            addFormula(text);
         }
 
         const auto pose = [&](int frame) {

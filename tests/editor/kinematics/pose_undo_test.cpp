@@ -15,6 +15,7 @@
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 #include "tests/anim/animated_scene.h"
+#include "tests/formula.h"
 
 class PoseUndo : public AnimatedScene
 {
@@ -169,10 +170,7 @@ TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
         else if (driver[0] == 'c')
             VN_itemSetConstraint(end, VN_GRAF_MODEL, ball, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         else {
-            VN_Expression *expression = nullptr;
-            VN_genCusExprParsingTree((std::string(end->name) + ".etrny = 1").c_str(), nullptr, 0, &expression,
-                                     1, nullptr);
-            ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+            addFormula(std::string(end->name) + ".etrny = 1");
         }
         vn_historyEndCommand();
         at(1);

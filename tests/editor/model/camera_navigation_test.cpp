@@ -18,6 +18,7 @@
 #include "platform/irix/clock.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -102,10 +103,7 @@ TEST_F(Navigation, DolliesAlongItsSight)
 TEST_F(Navigation, MovesACameraThatAFormulaShakes)
 {
     __VN_Elem *elem = VN_edGetElemFromCamera(camera, nullptr);
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree(("CAM " + std::string(elem->listNode->name) + ".cmetnx += 3").c_str(), nullptr,
-                             0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula("CAM " + std::string(elem->listNode->name) + ".cmetnx += 3");
     const VN_Vector shaken = {3, 0, 10};
     const auto isSeenAt = [this](const VN_Vector &place) {
         const bool isThere = near(camera->position, place);
@@ -128,10 +126,7 @@ TEST_F(Navigation, MovesACameraThatAFormulaShakes)
 TEST_F(Navigation, RollsACameraThatAFormulaRolls)
 {
     __VN_Elem *elem = VN_edGetElemFromCamera(camera, nullptr);
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree(("CAM " + std::string(elem->listNode->name) + ".cmroll += 30").c_str(), nullptr,
-                             0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula("CAM " + std::string(elem->listNode->name) + ".cmroll += 30");
     VN_sceneFrameUpdate(VN_frameCurrent);
     for (int i = 0; i < 100; ++i) {
         const float roll = 0.0123f * float(i);

@@ -52,6 +52,7 @@
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -161,9 +162,7 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
             VN_modelCreateParent(nodeOf(joined), nodeOf(placed), 0);
         }
         for (const char *text : {".G.etrnx = 4", ".etrny += 2"}) {
-            VN_Expression *formula;
-            VN_genCusExprParsingTree((name + text).c_str(), nullptr, 0, &formula, 1, nullptr);
-            ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1));
+            addFormula(name + text);
         }
         VN_sceneFrameUpdate(VN_frameCurrent);
         select({joined});

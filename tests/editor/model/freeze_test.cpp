@@ -28,6 +28,7 @@
 #include "editor/model/commands.h"
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -105,12 +106,7 @@ struct Freezes : DeformedScene {
         VN_waveAddMdl(wave, model, branch, 0);
     }
 
-    static void drive(const std::string &formula)
-    {
-        VN_Expression *expression = nullptr;
-        VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
-    }
+    static void drive(const std::string &formula) { addFormula(formula); }
 
     // Lets a moving hand hold the first points of the model.
     void holdTip(__VN_Model *model)

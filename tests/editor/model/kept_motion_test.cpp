@@ -49,6 +49,7 @@
 #include "platform/gl/gl.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/formula.h"
 
 namespace
 {
@@ -224,9 +225,7 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
                                         "MAT " + std::string(material->name) + ".mtdifg += 0.15",
                                         "MAT " + std::string(material->name) + ".mtdifg += 0.1",
                                         "T2D " + std::string(texture->name) + ".t2uoff = T"}) {
-            VN_Expression *formula = nullptr;
-            VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-            ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+            addFormula(text);
         }
 
         select(twin);
@@ -268,10 +267,7 @@ TEST_F(KeptMotion, SonsStayWhenAModelWithAFormulaIsEdited)
         for (const auto &[name, edit] : edits) {
             __VN_Model *hub = show("hub", show("wheel", nullptr, {1, 0, 0}), {1, 2, 3}, {0.1f, 0.2f, 0.3f}),
                        *rim = show("rim", hub, {1, 0, 0});
-            VN_Expression *expression = nullptr;
-            VN_genCusExprParsingTree((hub->name + std::string(formula)).c_str(), nullptr, 0, &expression, 1,
-                                     nullptr);
-            ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+            addFormula(hub->name + std::string(formula));
             VN_sceneFrameUpdate(VN_frameCurrent);
             const VN_Vector place = hub->gtrs, ofSon = rim->gtrs;
 
@@ -344,11 +340,7 @@ TEST_F(KeptMotion, FormulasStayOutOfTheWayOfEdits)
                                *hub = show("hub", wheel, {1, 2, 3}, {0, 0, 0.1f}),
                                *rim = show("rim", hub, {0, 1, 0}, {0, 0, 0.2f});
                     other = show("other", nullptr, {4, 4, 4}, {0, 0, 0.7f});
-                    VN_Expression *expression = nullptr;
-                    VN_genCusExprParsingTree(((ofHub ? hub : rim)->name + std::string(formula)).c_str(),
-                                             nullptr, 0, &expression, 1, nullptr);
-                    ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1))
-                        << VN_expGetParsingErrorMsg();
+                    addFormula((ofHub ? hub : rim)->name + std::string(formula));
                     VN_sceneFrameUpdate(VN_frameCurrent);
                     float ofHubBefore[4][4], ofRimBefore[4][4];
                     VN_matrixCopy(hub->gmat, ofHubBefore);
@@ -382,10 +374,7 @@ TEST_F(KeptMotion, CopiesFromTheAnimationTakeWhatTheirFormulasAddTo)
     __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
     material->diffuse.green = 0.5f;
     VN_materialAssociate(ball, material, 1, 0, VN_T2D_UV);
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree(("MAT " + std::string(material->name) + ".mtdifg += 0.25").c_str(), nullptr, 0,
-                             &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula("MAT " + std::string(material->name) + ".mtdifg += 0.25");
 
     select(ball);
     VN_duplicateFromAnim(1, 0);

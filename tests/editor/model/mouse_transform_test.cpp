@@ -51,6 +51,7 @@
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/formula.h"
 #include "tests/kinematics/chain_fixture.h"
 
 namespace
@@ -891,9 +892,7 @@ TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
     fcurve *curve = VN_fcurveCheckAdd(elemOf(body), VN_FCV_MODEL_TRANSLATION_X);
     VN_fcurveAddKey(curve, VN_fkeyCreate(VN_frameToSec(VN_frameCurrent), 0, 0, 0, VN_INTERP_LINEAR));
     const std::string text = elemOf(body)->listNode->name + std::string(".etrnx += 3");
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula(text);
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     const int asks = std::exchange(VN_glbAnim.confirmKeyEdit, 0);

@@ -16,6 +16,7 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
+#include "tests/formula.h"
 #include "tests/render/rendered_scene.h"
 
 class HiddenLines : public RenderedScene
@@ -248,11 +249,9 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
 {
     __VN_Model *model = addSquare("tile", nullptr, 1, 0);
     const std::string formula = names(VN_CHAP_MODELS) + ".etrnx = 0.5 * ( Fc - Fs )";
-    VN_Expression *expression = nullptr;
     ASSERT_EQ(nullptr, VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, 1))
         << VN_expGetParsingErrorMsg();
-    VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1));
+    addFormula(formula);
 
     VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 4;
     vn_setRefreshObj(0);
