@@ -142,8 +142,8 @@ void vn_fastPlaySceneChanged();
 // Drops kept frames of playback. Call it with (null, -1, 1) after any change of the animation. Views notice a moved
 // camera by themselves
 void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
-void VN_fastPlayDeleteAll(
-    __VN_Grafport *view); // frees the kept frames of a view; null: of all views, also hidden ones
+// Frees the kept frames of a view; null: of all views, also hidden ones
+void VN_fastPlayDeleteAll(__VN_Grafport *view);
 
 void VN_fcvScrollBuild(); // renews the name lists when the edited curves have changed; nothing while VN_scngl is null
 

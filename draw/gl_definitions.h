@@ -39,8 +39,8 @@ void VN_lightReset(VN_ElemDict *dict); // also switches all lights off
 // defined
 int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props);
 int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props);
-int VN_lightDefineAll(VN_ElemDict *dict,
-                      VN_GraphicProps *props); // with props->headLight: only the light along the view
+// With props->headLight: only the light along the view
+int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props);
 
 // List the marked elements, so that the other windows can define them too. *list: null, or malloc'ed and the caller's
 // to free

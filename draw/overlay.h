@@ -28,8 +28,8 @@ void vn_drawTaggedPolygons(const __VN_Model *model);
 // Draws the model's relations and behaviour: the line to its father, constraints, its centre of mass. The present
 // colour may change
 void vn_drawRelations(const __VN_GrafNode &node, __VN_Model *model);
-void vn_drawIcon(
-    __VN_Model *model); // of a force or a control, which has no other shape; part of vn_drawRelations
+// Draws a force or a control, which has no other shape; part of vn_drawRelations
+void vn_drawIcon(__VN_Model *model);
 
 // ---- Points and rows that a running command marks
 

@@ -62,8 +62,8 @@ static int typeFromSettings(const VN_GraphicProps &props)
     const int type = props.material.matte   ? SHADED | MATTE
                      : props.texture.active ? SHADED | TEXTURED
                                             : SHADED;
-    return props.icons && !props.material.matte ? type | WIRE
-                                                : type; // a matte shows surfaces only
+    // A matte shows surfaces only
+    return props.icons && !props.material.matte ? type | WIRE : type;
 }
 
 static const std::unordered_set<const __VN_GrafNode *> *onlyModels = nullptr;

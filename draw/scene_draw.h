@@ -13,8 +13,8 @@ struct VN_GraphicProps;
 
 // Draws a scene into the current window. Returns VN_DrawAnswer and the numbers beside it (gprops.h).
 
-int VN_preprocessALL(VN_ElemDict *dict,
-                     VN_GraphicProps *props); // prepares the surfaces of all shown models; 0: shading is off
+// Prepares the surfaces of all shown models; 0: shading is off
+int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props);
 
 int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props);
 extern int32_t VN_elementIsSelected; // of the model being drawn; written by VN_sceneDraw

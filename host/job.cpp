@@ -237,8 +237,8 @@ bool resemble(const std::string &typed, const std::string &name)
         (b.size() >= 3 && a.find(b) != std::string::npos))
         return true;
 
-    std::vector<size_t> changes(b.size() +
-                                1); // edit distances between the letters of a so far and each start of b
+    // Edit distances between the letters of a so far and each start of b
+    std::vector<size_t> changes(b.size() + 1);
     std::iota(changes.begin(), changes.end(), 0);
     for (size_t i = 0; i < a.size(); i++) {
         size_t before = std::exchange(changes[0], i + 1);

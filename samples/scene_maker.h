@@ -299,8 +299,8 @@ inline int openDatabase(const fs::path &folder)
         check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &database),
               "making the database");
     int former, swapped;
-    check(QLN_databaseSwap(0, &database, &former, &swapped),
-          "choosing the database"); // pictures are saved there, too
+    // Pictures are saved there, too
+    check(QLN_databaseSwap(0, &database, &former, &swapped), "choosing the database");
     return database;
 }
 

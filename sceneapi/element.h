@@ -104,8 +104,8 @@ int qln_attributeValueQLN2VN(const QLN_AttributeValue *from, const VN_AttGrpInde
 // null; report 0: no messages
 int QLN_elemTestArgument(const QLN_Elem *el, int ed, VN_ElemDict **dict, VN_ElemList **chapter,
                          __VN_Elem **elem, int chapid, const char *caller, int report);
-int QLN_elementIsValid(const QLN_Scene *scene, const QLN_Elem *el,
-                       int *valid); // no messages; deleted elements count as valid
+// No messages; deleted elements count as valid
+int QLN_elementIsValid(const QLN_Scene *scene, const QLN_Elem *el, int *valid);
 
 // The relations of an element in a group: forward 1 those to other elements, 0 those from others. Returns -1 if there
 // are none

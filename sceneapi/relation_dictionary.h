@@ -4,8 +4,8 @@
 // rsrc/Relations.rsrc at the start. A type has rules, numbered from 1: one for each element that a relation of the type
 // takes. 15: no such type or rule
 
-int QLN_reldctRelSource(int relation, int *chapter,
-                        int *group); // group of the passive element; chapter -1: no such type
+// *group: that of the passive element; chapter -1: no such type
+int QLN_reldctRelSource(int relation, int *chapter, int *group);
 int QLN_reldctRelDest(int relation, int rule, int *chapter, int *group);
 int QLN_reldctRelRank(int relation);             // its place in the order of evaluation; 0: no such type
 int QLN_reldctRelMaxArg(int relation, int rule); // how many active elements the rule takes; -1: no such type

@@ -122,8 +122,8 @@ int QLN_sceneSave(const int *dbase, const QLN_Scene *scene);
 
 // Saves under another name; the scene in memory keeps its own. 117: such a scene exists
 int QLN_sceneSaveAs(const int *dbase, const QLN_Scene *scene, const char *name);
-int QLN_sceneDelete(const int *dbase, const char *name,
-                    int sceneOnly); // 0: also deletes the files that no other scene uses
+// 0: also deletes the files that no other scene uses
+int QLN_sceneDelete(const int *dbase, const char *name, int sceneOnly);
 
 // Saves the scene, or one element of it. Without a database an element may go to a path
 int qln_saveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, const char *file);

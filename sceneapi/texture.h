@@ -3,8 +3,8 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-int qln_texture2DVerify(const QLN_Scene *scene,
-                        const QLN_Elem *element); // 73: no 2D texture, if these are checked
+// 73: no 2D texture, if these are checked
+int qln_texture2DVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_texture3DVerify(const QLN_Scene *scene, const QLN_Elem *element);
 
 // --- The picture of a 2D texture: the name of its file, without ".pic"

@@ -27,5 +27,5 @@ int QLN_updatelistGetActiveElements(const QLN_Scene *scene, int nb, const int *n
 
 // Evaluates the scene by the list. If elements or relations have changed, the list is made anew before
 int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds);
-int QLN_updatelistEvalElement(const QLN_Scene *scene, const QLN_Elem *el,
-                              float seconds); // evaluates one element, with all that it depends on
+// Evaluates one element, with all that it depends on
+int QLN_updatelistEvalElement(const QLN_Scene *scene, const QLN_Elem *el, float seconds);

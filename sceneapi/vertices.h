@@ -45,8 +45,8 @@ int QLN_modelGetTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_Ge
 int QLN_modelGetNbTriVertices(const QLN_Scene *scene, const QLN_Elem *element, int *count);
 int QLN_modelGetTriVertices(const QLN_Scene *scene, const QLN_Elem *element, int count,
                             QLN_DVector *vertices);
-int QLN_modelClearTriangles(const QLN_Scene *scene,
-                            const QLN_Elem *element); // also of models below it and of later siblings
+// Also of models below it and of later siblings
+int QLN_modelClearTriangles(const QLN_Scene *scene, const QLN_Elem *element);
 
 // --- Inside the scene API, with the scene current
 

@@ -27,8 +27,8 @@ fcurve *VN_edFindFcv(__VN_Elem *elem, int group, int relid);
 fcurve *VN_edFindNextFcv(__VN_Elem *elem, int group, int relid);
 fcurve *VN_edFindRangeFcv(__VN_Elem *elem, int group, int first, int last); // relation ids
 fcurve *VN_edFindRangeNextFcv(__VN_Elem *elem, int group, int first, int last);
-int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit,
-                  fcurve **found); // returns their number, which is at most `limit`
+// Returns their number, which is at most `limit`
+int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit, fcurve **found);
 
 // The curves of x, y and z, which are told apart by their types; null for a missing one
 void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int group, int relid);
@@ -124,8 +124,8 @@ void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value);
 bool vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale);
 std::vector<__VN_Elem *> vn_elemsOfSelection(); // the elements whose keys are moved for the selection
 
-int vn_elemdictValidFcurve(VN_ElemDict *dict, __VN_Elem *elem,
-                           int chapter); // 1: the element or a part of it has keys
+// 1: the element or a part of it has keys
+int vn_elemdictValidFcurve(VN_ElemDict *dict, __VN_Elem *elem, int chapter);
 int vn_elemdictSelectElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                               int index); // number of curves that were added to the editor
 

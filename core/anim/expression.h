@@ -204,8 +204,8 @@ class vn_ShownPlacement
 
   private:
     __VN_Model *const model, *const father;
-    bool hasBegun =
-        false; // false in commands, within another object for the same model, and without expressions
+    // False in commands, within another object for the same model, and without expressions
+    bool hasBegun = false;
 };
 // To be called after an edit, and before matrices are updated: the model's scaling, rotation and translation get what the
 // next evaluation will show, so that the edit can keep points or sons in place. Returns whether the model was edited
@@ -272,8 +272,8 @@ char *VN_getExprNodeFormat(VN_Expression *expression, expr_node *node, VN_ArgTyp
 // Returns a new text of the right side. If `target` isn't null, or `nbVars` and `vars` aren't, they get new texts too
 char *VN_getCompleteExprFormat(VN_Expression *expression, char **target, int *nbVars, VN_ExpVarDef **vars,
                                VN_ArgType args, VN_ExprVarType varForm);
-char *VN_expGetFtypeName(VN_ExpArgNode *arg,
-                         __VN_Elem *elem); // new text of a parameter; elem null: looks the element up
+// New text of a parameter; elem null: looks the element up
+char *VN_expGetFtypeName(VN_ExpArgNode *arg, __VN_Elem *elem);
 
 // Writes at most 5 bytes. Writes nothing for LEAF, NEG and NOT, so clear the text first
 void VN_getExprOperStr(int nodeType, char *text);

@@ -155,8 +155,8 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict); // 1: has a c
 // cycle. If it reads none of them, the rest of the scene isn't checked
 int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed);
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict);
-void VN_relTopoSortInit(VN_ElemDict *dict,
-                        int forward); // clears marks and search positions; sorting doesn't need it
+// Clears marks and search positions; sorting doesn't need it
+void VN_relTopoSortInit(VN_ElemDict *dict, int forward);
 
 // Make a list with one node for each relation, or for several of a kind, in one group: what the element depends on, or
 // what depends on it
@@ -189,8 +189,8 @@ void vn_animPathUpdate(VN_UpdNode *node, float time);
 
 // Converts a point from the axes of the path to those of the model's translation
 void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vector *point);
-VN_Vector vn_modelPlaceOnPath(const __VN_Model *model,
-                              const __VN_Model *path); // the reverse: where the path has to pass
+// The reverse: where the path has to pass
+VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path);
 
 // Updates the matrices of a model and of all models below that have no node of their own
 void VN_animTransfoUpdate(VN_UpdNode *node, float time);

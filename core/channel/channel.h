@@ -54,8 +54,8 @@ struct _vn_ChnDrv {
     float frequency = 10; // Hz
     VN_ChnRemote remote = VN_CHN_LOCAL;
     std::string remoteHost, remoteDirectory;
-    std::string
-        parameters; // values of the driver's dialog, as a file's data section; kept if the dialog is missing
+    // Values of the driver's dialog, as a file's data section; kept if the dialog is missing
+    std::string parameters;
 };
 
 // Data of an element of CHANNEL_DRIVERS during a run; passed to VN_chnGetValue and VN_chnSetValue

@@ -33,8 +33,8 @@ static_assert(sizeof(VN_ShmemData) == 20);
 
 constexpr uint32_t vn_chnMagic = 0x3510CAFE;
 constexpr int32_t vn_chnVersion = 3;
-constexpr float vn_chnPassBegins =
-    -123.456f; // as value and time: the values that follow belong to the next recording
+// As value and time: the values that follow belong to the next recording
+constexpr float vn_chnPassBegins = -123.456f;
 
 // The core sets FOR_OTHERS
 enum VN_ChnKept : int32_t { VN_CHN_KEEP_NOTHING, VN_CHN_KEEP_FOR_OTHERS, VN_CHN_KEEP };

@@ -58,8 +58,8 @@ class ChannelDriver
             arena->bufferType[first + i] = keeps;
         arena->version = vn_chnVersion;
         arena->magic = vn_chnMagic;
-        __atomic_store_n(&arena->startedPid, int32_t(getpid()),
-                         __ATOMIC_RELEASE); // last: the core waits for the process id
+        // Last: the core waits for the process id
+        __atomic_store_n(&arena->startedPid, int32_t(getpid()), __ATOMIC_RELEASE);
     }
 
     // Sends the values put since the last call, and waits for the next step. False: the run is over, or there is no run

@@ -7,8 +7,8 @@
 enum VN_ModelType : int32_t;
 struct __VN_Model;
 
-void vn_digestCurve(vn_Digest *digest,
-                    const __VN_Model *curve); // its shape, holes included, and its place in the world
+// Its shape, holes included, and its place in the world
+void vn_digestCurve(vn_Digest *digest, const __VN_Model *curve);
 
 // Adds geometry of any type, with its trims and projected curves.
 void vn_digestGeometry(vn_Digest *digest, VN_ModelType type, const void *geometry);

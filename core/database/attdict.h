@@ -117,8 +117,8 @@ struct VN_EnumVal {
 // to a group, attribute or type is valid until the next one is added beside it.
 void VN_attdictInit(VN_AttributeDict *atd); // makes it empty
 void VN_attdictDispose(VN_AttributeDict *atd);
-void vn_attdictAddAttribGroup(VN_AttributeDict *atd, char *name, VN_AttribCond *cond,
-                              int type); // find the new group by its name
+// Find the new group by its name
+void vn_attdictAddAttribGroup(VN_AttributeDict *atd, char *name, VN_AttribCond *cond, int type);
 __VN_AttribGroup *vn_attdictAddAttribSubGroup(__VN_AttribGroup *group, char *name, VN_AttribCond *cond);
 void vn_attdictInitAttribute(VN_Attribute *attrib);
 void vn_attdictAllocateFcurveArray(VN_Attribute *attrib, int count); // ids -1, no names
@@ -130,8 +130,8 @@ void VN_attdictDump(VN_AttributeDict *atd);                    // on standard er
 
 // Searches depth first; null: no such group
 __VN_AttribGroup *VN_attdictAttribGroupGetByName(VN_AttributeDict *atd, const char *name);
-__VN_AttribGroup *vn_attdictAttribSubGroupGetByName(__VN_AttribGroup *group,
-                                                    const char *name); // the group itself comes first
+// The group itself comes first
+__VN_AttribGroup *vn_attdictAttribSubGroupGetByName(__VN_AttribGroup *group, const char *name);
 
 // `path` is names joined by "/", such as module/effect
 __VN_AttribGroup *VN_attdictGetAttGrpByPath(VN_AttributeDict *atd, const char *path);

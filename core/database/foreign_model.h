@@ -40,8 +40,8 @@ int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path);
 // all others. verbose: prints the counts
 __VN_Model *vn_movieToVantor(const char *path, int verbose);
 
-void vn_foreignModelDispose(
-    __VN_Model **root); // a hierarchy that is in no scene, with its materials; may be null
+// A hierarchy that is in no scene, with its materials; may be null
+void vn_foreignModelDispose(__VN_Model **root);
 
 // Adds a hierarchy with its materials to the scene. Null: this failed, and the caller still owns the hierarchy
 __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select);

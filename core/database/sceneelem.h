@@ -85,8 +85,8 @@ void VN_edAddModel(__VN_Model *model, __VN_GrafNode *node, int rename);
 // Puts another model into an element, which takes its name and keeps its relations. The caller owns the old model
 void VN_elemdictReplaceModel(VN_ElemDict *dict, int index, __VN_Model *model, int rename);
 
-void VN_edAddCamera(__VN_GrafNode *camera, __VN_GrafNode *interest,
-                    int rename); // only for the scene's own camera
+// Only for the scene's own camera
+void VN_edAddCamera(__VN_GrafNode *camera, __VN_GrafNode *interest, int rename);
 void VN_edAddLight(__VN_GrafNode *lig, __VN_GrafNode *interest,
                    int unused); // interest may be null; always renames
 
@@ -114,8 +114,8 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt);
 // Removes the texture from all its users and FREES it, so read its node and `next` before. 0: no element, not freed
 int VN_edDisposeTexture2D(__VN_LclMap *texture);
 int VN_edDisposeTexture3D(__VN_Texture3D *texture);
-void vn_edTexture2DLeave(
-    __VN_LclMap *texture); // only deletes the elements; it must have no users, and the caller owns it
+// Only deletes the elements; it must have no users, and the caller owns it
+void vn_edTexture2DLeave(__VN_LclMap *texture);
 void vn_edTexture3DLeave(__VN_Texture3D *texture);
 
 // The caller still owns the wave
@@ -165,8 +165,8 @@ void VN_deleteImageMapElems(VN_ElemDict *dict); // those that have a map
 // The owner is a material, a texture or a light; null with the chapter SCENES means the scene. It uses a shader
 // instance through VN_REL_SHADER_INSTANCE. VN_REL_SHADER_REFERENCE connects a parameter of the instance with an element
 
-void VN_edAddUDF(void *owner, int ownerChapter,
-                 __VN_UDF *shader); // adds the relation, and the element if it is missing
+// Adds the relation, and the element if it is missing
+void VN_edAddUDF(void *owner, int ownerChapter, __VN_UDF *shader);
 void VN_edSetUDFRelation(void *owner, int ownerChapter, __VN_UDF *shader, int shaderChapter);
 void VN_edDisposeUDF(__VN_UDF *shader, int chapter); // chapter of the SHADER; call VN_udfDispose next
 

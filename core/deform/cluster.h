@@ -99,11 +99,11 @@ void VN_klusterDisposeFlagged(__VN_Model *model);         // deletes what VN_Clu
 kluster *VN_klusterGetByName(__VN_Model *model, const char *name);
 // The first cluster of the list with equal name and points
 kluster *VN_findCluster(kluster *cluster, kluster *list, __VN_Model *model);
-int VN_klusterGetTrueIndex(__VN_Model *model, kluster *cluster,
-                           int i); // number of its i-th point; in a face, within its contour
+// Number of its i-th point; in a face, within its contour
+int VN_klusterGetTrueIndex(__VN_Model *model, kluster *cluster, int i);
 
-VN_Vector vn_klusterCentre(__VN_Model *model,
-                           kluster *cluster); // mean of its points, in the model's space
+// Mean of its points, in the model's space
+VN_Vector vn_klusterCentre(__VN_Model *model, kluster *cluster);
 
 // The number of clusters that contain a point; constrainedOnly 1: the number of constraints on the centres of these
 // clusters

@@ -48,8 +48,8 @@ void VN_latticeReset(VN_Lattice *lattice);        // restores the regular grid, 
 void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector way);
 bool vn_latticesEqual(const VN_Lattice &a, const VN_Lattice &b); // compares the stored fields and the flags
 
-void vn_latticeCopyPoints(VN_Lattice *to,
-                          const VN_Lattice *from); // also copies flags; does nothing if the sizes differ
+// Also copies flags; does nothing if the sizes differ
+void vn_latticeCopyPoints(VN_Lattice *to, const VN_Lattice *from);
 
 // 0: the sizes differ, and `result` is unchanged
 int VN_latticeInterpolate(VN_Lattice *result, float t, VN_Lattice *from, VN_Lattice *to);

@@ -70,8 +70,8 @@ struct vn_Renumbering {
     int operator()(int old) const { return old >= 0 && old < count ? table[old] : -1; }
 };
 void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, int full);
-void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers,
-                         int full); // clusters and user data, but not the joints of a skin
+// Clusters and user data, but not the joints of a skin
+void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, int full);
 void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers);
 
 // Returns these numbers, with a replacement for points that are gone: the nearest new point that no old one uses. So

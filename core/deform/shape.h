@@ -41,8 +41,8 @@ void vn_shapeWeightFcurveDispose(__VN_Model *model);
 
 // ---- Evaluation: blend the keys into shape 0, in place. 0: not possible, and shape 0 is unchanged
 
-int vn_shapesBlendAt(__VN_Model *model,
-                     float position); // uses shapeInterp; 0 is shape 1, 0.5 is halfway to shape 2
+// Uses shapeInterp; 0 is shape 1, 0.5 is halfway to shape 2
+int vn_shapesBlendAt(__VN_Model *model, float position);
 int vn_shapesBlendByWeights(__VN_Model *model, float time);
 
 // The factors of four consecutive points for a position between the second and the third

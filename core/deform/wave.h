@@ -120,8 +120,8 @@ void vn_waveComputeVectors(wave_list_struct *wave, VN_Vector *origin, VN_Vector 
 
 // Does nothing if the wave has a model already. fromFile 1: the icon is already placed in the model's axes
 void VN_waveAddMdl(wave_list_struct *wave, __VN_Model *model, int branch, int fromFile);
-void VN_waveAttachByName(const char *wave, const char *model,
-                         int branch); // as with fromFile 1; does nothing unless both exist
+// As with fromFile 1; does nothing unless both exist
+void VN_waveAttachByName(const char *wave, const char *model, int branch);
 void VN_waveDetachMdl(wave_list_struct *wave, __VN_Model *model, int update);
 void vn_waveTouch(const wave_list_struct *wave); // after a change of the wave: deforms its models again
 void vn_waveFreezeWave(wave_list_struct *wave);  // applies its present effect to the shape, and detaches it

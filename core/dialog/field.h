@@ -12,8 +12,8 @@ void vn_fieldSelectWord(VN_TextEdit *edit);                    // selects the wo
 void vn_fieldType(VN_TextEdit *edit, const char *piece); // replaces the selection; puts the cursor behind it
 
 bool vn_fieldIsInteger(const VN_TextEdit *edit);
-void vn_fieldSetNumber(__VN_Dialog *dialog, int item,
-                       float value); // truncated in fields for integers
+// Truncated in fields for integers
+void vn_fieldSetNumber(__VN_Dialog *dialog, int item, float value);
 
 extern int32_t VN_texwidth;                 // = 9; width of a character in pixels, by the screen
 int vn_fieldColumns(const VN_Scroll *item); // number of characters that fit into the text edit

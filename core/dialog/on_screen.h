@@ -112,8 +112,8 @@ int vn_dialIsOpenWinId(int window);          // 1: this GL window shows a dialog
 
 void VN_setTexview(__VN_Dialog *dialog, int item, int count, __VN_Textnode *entries);
 void VN_setTexView(__VN_Dialog *dialog, int item, int count, __VN_Textnode *entries, int topRow);
-void VN_setTexViewList(__VN_Dialog *dialog, int item,
-                       __VN_Textnode *entries); // the number of entries must not change; always redraws
+// The number of entries must not change; always redraws
+void VN_setTexViewList(__VN_Dialog *dialog, int item, __VN_Textnode *entries);
 
 int VN_getTexviewSel(__VN_Dialog *dialog, int item);                 // first selected entry, -1: none
 void VN_getTexviewType(__VN_Dialog *dialog, int item, int *kind);    // kind of the first selected, 0: none

@@ -72,7 +72,7 @@ bool vn_faceCanBeFilled(VN_Face *face); // false: a hole crosses a contour, or l
 
 // Reverses holes that turn like the contour. towardsZ: first reverses the contour if its normal points away from +Z
 void VN_faceOrdinatePoints(VN_Face *face, int towardsZ);
-int VN_isFaceVisible(VN_Face *face,
-                     int towardsZ); // 1: VN_faceOrdinatePoints would change nothing, or it is a NURBS face
+// 1: VN_faceOrdinatePoints would change nothing, or it is a NURBS face
+int VN_isFaceVisible(VN_Face *face, int towardsZ);
 
 int VN_faceDump(FILE *file, VN_Face *face, const char *title); // returns 0

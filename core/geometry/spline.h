@@ -130,8 +130,8 @@ void VN_splineNbSegmentStep(VN_SplineType type, int count, int closed, int *segm
 void vn_splineSegmentPoints(const VN_Spline *spline, int segment, VN_Vector points[4]);
 
 // The point of a segment at t is (t^3 t^2 t 1) x basis x control points.
-void VN_splineBasisMatrix(VN_SplineType type, float tension,
-                          float matrix[4][4]); // not written for an unknown type
+// Not written for an unknown type
+void VN_splineBasisMatrix(VN_SplineType type, float tension, float matrix[4][4]);
 void VN_matrixBezier(float matrix[4][4]);
 void vn_matrixBspline(float matrix[4][4]);
 void vn_matrixLinear(float matrix[4][4]);

@@ -110,8 +110,8 @@ int VN_conslistAddConstraint(__VN_Model *owner, __VN_DynaConstrInfo *entry, int 
 // Returns the entry before the one searched for; null with *found 1: that one is the first of the list
 __VN_DynaConstrInfo *VN_conslistFindPrevConstraint(__VN_Model *owner, int priority, int type,
                                                    __VN_Model *model, int match, int *found);
-__VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type,
-                                     __VN_Model *model); // the entry for a model, or null
+// The entry for a model, or null
+__VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type, __VN_Model *model);
 
 // model null: removes all entries of the type. 0: there was none
 int vn_conslistRemoveConstraint(__VN_Model *owner, int type, __VN_Model *model);

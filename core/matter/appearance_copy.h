@@ -21,5 +21,5 @@ __VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Mod
 __VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, bool moves);
 __VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, bool moves);
 
-void vn_materialAddTexture(__VN_Material *material,
-                           __VN_LclMap *texture); // appends it to the material's textures, with the relation
+// Appends it to the material's textures, with the relation
+void vn_materialAddTexture(__VN_Material *material, __VN_LclMap *texture);

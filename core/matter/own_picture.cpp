@@ -71,8 +71,8 @@ static std::vector<Parts> framesOf(const std::string &path, bool isNumbered)
 {
     const Parts chosen = partsOf(path, isNumbered);
     std::vector<Parts> frames = {chosen};
-    const std::string folder =
-        path.substr(0, path.rfind('/') + 1); // as the user wrote it, even with a double slash
+    // As the user wrote it, even with a double slash
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
     std::error_code none;
     if (!chosen.number.empty())
         for (const fs::directory_entry &entry : fs::directory_iterator(folder, none)) {

@@ -64,8 +64,8 @@ class vn_TextOutput
 
 // ---- Writing. All of these throw vn_TranslationEnd if the text can't be written
 
-void VN_mrpipeFPRINTF(const char *format,
-                      ...); // like printf, with a decimal point in any locale
+// Like printf, with a decimal point in any locale
+void VN_mrpipeFPRINTF(const char *format, ...);
 void VN_mrpipeFPUTC(int character);
 void vn_mrpipeWrite(std::string_view text); // writes the text unchanged
 

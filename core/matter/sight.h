@@ -17,8 +17,8 @@ struct vn_Sight {
 
     void movePosition(VN_Vector way);
     void moveInterest(VN_Vector way);
-    void turn(const VN_Vector
-                  &angles); // radians, about the position. Moves the interest and updates the axes
+    // Radians, about the position. Moves the interest and updates the axes
+    void turn(const VN_Vector &angles);
 };
 
 // Turns the position about the interest, in radians, at the same distance. It stops just before the poles, since the

@@ -26,5 +26,5 @@ FILE *vn_tagWriteFileHeader(const char *name, VN_TagImage *image);
 // The header block with which all picture files begin
 int vn_tagWriteFileHeaderBlock(FILE *file, const char *comment);
 
-int vn_tagWriteScanline(FILE *file, VN_TagImage *image,
-                        int row); // writes a row of each channel; 0: incomplete, as on a full disk
+// Writes a row of each channel; 0: incomplete, as on a full disk
+int vn_tagWriteScanline(FILE *file, VN_TagImage *image, int row);

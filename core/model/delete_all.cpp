@@ -35,8 +35,8 @@ void VN_deleteAll()
     if (VN_scngl && VN_scngl->first)
         VN_fcvScnglClear(); // the curve editor shows curves that are deleted next
     VN_sceneDeleteAllNotInHistory();
-    vn_historyEndOfScene(
-        VN_procData->dictIndex); // undo could only bring back parts of the scene
+    // Undo could only bring back parts of the scene
+    vn_historyEndOfScene(VN_procData->dictIndex);
 
     if (!VN_standaloneRenderer) {
         vn_noteAllSaved();

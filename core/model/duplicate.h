@@ -58,8 +58,8 @@ class vn_CopiedBranch
 
 // Overwrites *to; if `from` is null, *to stays as it is
 void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to);
-void vn_userDataTransfer(const __VN_UserNode *from,
-                         __VN_UserNode **to); // copies only if the settings say so, else *to is null
+// Copies only if the settings say so, else *to is null
+void vn_userDataTransfer(const __VN_UserNode *from, __VN_UserNode **to);
 
 // Copies the user data of points or polygons if the settings say so: a cluster and its chains. Both are null if there
 // is no user data. Points of a face have two indexes each

@@ -87,8 +87,8 @@ struct __VN_Model {
     VN_Vector vrot;   // radians, about X, then Y, then Z
     float mrot[4][4]; // rotation matrix of vrot
     VN_Vector trans;
-    float pathParam
-        [2]; // radians: own roll under direction and tangent constraints, own turn under the normal one
+    // Radians: own roll under direction and tangent constraints, own turn under the normal one
+    float pathParam[2];
 
     // Global values, which VN_modelUpdateSonState computes: first those of the father, then the model's own
     VN_Vector hscl; // = 1, always under classic scaling
@@ -257,8 +257,8 @@ __VN_Model *VN_modelGetNode(void *geometry, VN_ModelType type, const char *name)
 
 // Returns 1; without memory 0, and then the caller still owns the geometry
 int VN_modelAddDefinition(__VN_Model *model, VN_ModelType type, void *geometry);
-int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type,
-                           void *geometry); // `index` is clamped to the range
+// `index` is clamped to the range
+int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type, void *geometry);
 
 // Replaces a definition by `geometry`, without a copy, and frees the old one. Returns 0 for a bad index, and then the
 // caller still owns the geometry

@@ -46,8 +46,8 @@ void VN_modelSetTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode
 void VN_modelSetGlobalScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
 void VN_modelSetGlobalRotation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
 void VN_modelSetGlobalTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
-void VN_modelAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode,
-                        int compensate); // v MULTIPLIES the scaling
+// v MULTIPLIES the scaling
+void VN_modelAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
 
 // These use the axes that the user chose in VN_glbManip. If the reference object was deleted, or the mode is for
 // another target, they use the model's own axes

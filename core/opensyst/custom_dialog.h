@@ -86,8 +86,8 @@ struct VN_CustomDialogDsoData {
 // Registers a function to be called when the user changes an item (from 1) or drags its slider. Call it from the
 // DIALOG_SETUP or DIALOG_EDIT function; all callbacks end with the dialog. Returns 0, 16: no such item, 70: no memory.
 int VN_cusDialogItemCallbackAdd(VN_CustomDialog *dialog, int item, VN_CustomItemFunc function, void *data);
-int VN_cusDialogItemCallbackRemove(VN_CustomDialog *dialog, int item, VN_CustomItemFunc function,
-                                   void *data); // returns 0 even if it isn't registered
+// Returns 0 even if it isn't registered
+int VN_cusDialogItemCallbackRemove(VN_CustomDialog *dialog, int item, VN_CustomItemFunc function, void *data);
 int VN_cusDialogItemCallbackRemoveAll(VN_CustomDialog *dialog, int item);
 
 // 1: a callback has changed the look of the dialog, which is redrawn then

@@ -38,8 +38,8 @@ class vn_IconMaker
     vn_IconMaker &operator=(const vn_IconMaker &) = delete;
 
     bool isDone() const { return next == icon.height; }
-    void addRow(const uint8_t *red, const uint8_t *green, const uint8_t *blue,
-                const uint8_t *alpha); // a null channel counts as 0
+    // A null channel counts as 0
+    void addRow(const uint8_t *red, const uint8_t *green, const uint8_t *blue, const uint8_t *alpha);
 
     VN_Picture icon; // its planes are freed with the maker
 

@@ -190,8 +190,8 @@ void VN_pictureDisposeRGBA(VN_PictureRGBA **picture);          // also frees the
 // Bounds are inclusive and clipped to the picture; rows count from the bottom. If min = max, the column or row before
 // is included, too
 VN_PictureRGBA *VN_cropPic(VN_PictureRGBA *picture, VN_Irect rect);
-VN_PictureRGBA *VN_resizePic(VN_PictureRGBA *picture, int width,
-                             int height); // takes the nearest pixels; negative sizes mirror the picture
+// Takes the nearest pixels; negative sizes mirror the picture
+VN_PictureRGBA *VN_resizePic(VN_PictureRGBA *picture, int width, int height);
 
 void VN_picRgbaBorder(VN_PictureRGBA *picture);   // sets the outermost pixels to 0
 void VN_picRgbaSwapBits(VN_PictureRGBA *picture); // reverses the bytes of each pixel

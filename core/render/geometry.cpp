@@ -482,8 +482,8 @@ static void collectNewAhead(std::span<__VN_Model *const> models)
 
 std::vector<__VN_Model *> vn_gatherModels(__VN_Model *root)
 {
-    constexpr size_t together =
-        512; // models between polls for a stop, after which triangles outside the picture are freed
+    // Models between polls for a stop, after which triangles outside the picture are freed
+    constexpr size_t together = 512;
     std::vector<__VN_Model *> surfaces, models;
     listSurfaces(root, &surfaces);
     outOfSight.begin();

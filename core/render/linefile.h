@@ -89,6 +89,6 @@ int vn_linRead(const char *name, vn_LineDrawing *drawing);
 //   lin2pic shot.12 shot.12.pic 640 -b 0 0 0 0 -f 1 1 1 1
 int lintopic(int count, const char *const *arguments);
 
-// Writes a vector picture (PICT) of that width in pixels. headerSize 128: with a MacBinary header, 0: without
-int VN_linWritePict(const char *lines, const char *picture, int width,
-                    int headerSize); // for effects: no program of this project calls it
+// Writes a vector picture (PICT) of that width in pixels. headerSize 128: with a MacBinary header, 0: without.
+// For effects: no program of this project calls it
+int VN_linWritePict(const char *lines, const char *picture, int width, int headerSize);

@@ -43,8 +43,8 @@ int VN_headerBinaryWrite(FILE *file, const char *comment); // general magic, out
 int vn_newheaderBinaryWrite(FILE *file, int magic, float version, const char *comment);
 int VN_dbfileWriteBinHeader(FILE *file, float version, int magic);
 
-int VN_dbfileWriteAscHeader(FILE *file, float version,
-                            int tag); // returns the number of characters of the version, below 0 on error
+// Returns the number of characters of the version, below 0 on error
+int VN_dbfileWriteAscHeader(FILE *file, float version, int tag);
 
 const char *VN_dbfileMagicType(int magic); // describes a magic number or tag, or returns "Unknown"; constant
 

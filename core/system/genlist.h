@@ -112,8 +112,8 @@ void VN_genTreeRemove(GenTree *tree, GenTreeElem **elem, VN_GenRelease release);
 
 // Removes a node with all below it. Returns its former next sibling.
 GenTreeElem *VN_genTreeRemoveSubTree(GenTree *tree, GenTreeElem **elem, VN_GenRelease release);
-void VN_genTreeElemDestroySubTree(GenTreeElem **elem,
-                                  VN_GenRelease release); // also removes all later siblings
+// Also removes all later siblings
+void VN_genTreeElemDestroySubTree(GenTreeElem **elem, VN_GenRelease release);
 
 GenTreeElem *VN_genTreeGetRoot(GenTree *tree);
 int VN_genTreeGetFlags(GenTree *tree); // 0 for null

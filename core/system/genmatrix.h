@@ -31,7 +31,7 @@ int VN_generalMatrixInverse3Dbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl *out);
 
 // For 2 or 3 rows only, which must be independent; else this returns 0, and out stays as it was
 int VN_generalMatrixPseudoInverseDbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl *out);
-int VN_generalMatrixGrevilleInverseDbl(const VN_GenMatrixDbl *m,
-                                       VN_GenMatrixDbl *out); // for any matrix; 0: no memory
+// For any matrix; 0: no memory
+int VN_generalMatrixGrevilleInverseDbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl *out);
 
 void VN_generalMatrixPrintDbl(const char *title, const VN_GenMatrixDbl *m); // on standard output

@@ -30,8 +30,8 @@ float VN_matrixDeterminant3(const float m[4][4]);                        // belo
 
 // Transform vectors. A count below 1 does nothing; results aren't divided by w
 
-void VN_vectorMultiplyMatrix(const VN_Vector *in, const float m[4][4], VN_Vector *out,
-                             int count); // transforms points, with the translation
+// Transforms points, with the translation
+void VN_vectorMultiplyMatrix(const VN_Vector *in, const float m[4][4], VN_Vector *out, int count);
 void VN_hvectorMultiplyMatrix(const VN_Hvector *in, const float m[4][4], VN_Hvector *out, int count);
 void VN_hvectorMultiplyMatrixDouble(const double in[][4], const double m[4][4], double out[][4], int count);
 void VN_bboxMultiplyMatrix(const float in[8][3], const float m[4][4], float out[8][3]); // the corners as points
@@ -55,8 +55,8 @@ void VN_matrixXAlign(const VN_Vector *v, float out[4][4]);
 void VN_matrixYAlign(const VN_Vector *v, float out[4][4]);
 void VN_matrixZAlign(const VN_Vector *v, float out[4][4]);
 
-int VN_matrixAlignAxes(const VN_Vector *x, const VN_Vector *y,
-                       float out[4][4]); // makes X point along x, and Y near y; 0: impossible, out is identity
+// Makes X point along x, and Y near y; 0: impossible, out is identity
+int VN_matrixAlignAxes(const VN_Vector *x, const VN_Vector *y, float out[4][4]);
 int VN_matrixAlignYAxes(const VN_Vector *x, const VN_Vector *y,
                         float out[4][4]); // makes Y point along y, and X near x; 0: impossible, out stays as it was
 

@@ -2,5 +2,5 @@
 
 #include <string>
 
-bool vn_haveSameContent(const std::string &path,
-                        const std::string &other); // false if one of them can't be read, too
+// False if one of them can't be read, too
+bool vn_haveSameContent(const std::string &path, const std::string &other);

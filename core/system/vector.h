@@ -123,8 +123,8 @@ float VN_myfmod(float value, float step); // not negative if step > 0
 // Solves a linear system in place. Each row is a row of [A | B]: the first `variables` columns are A, and the solutions
 // replace B. 0: the system is singular, and m is partly changed
 int VN_resolveLinearSystem(float *m, int rows, int cols, int variables);
-void VN_dumpLinearSystem(const float *m, int rows, int cols,
-                         int bar); // prints on standard output, with "|" before column `bar`
+// Prints on standard output, with "|" before column `bar`
+void VN_dumpLinearSystem(const float *m, int rows, int cols, int bar);
 
 // Only for modules that are loaded at run time
 int VN_add(int a, int b, int unused);

@@ -161,8 +161,8 @@ static float cloud(const VN_Txt3d *txt, const VN_Vector &p)
 
 static VN_RGBA lookUp(const VN_Txt3d *txt, float value)
 {
-    const float place =
-        value > 0 ? std::min(value, 1.0f) * float(lastColour) : 0; // 0 for NaN, too
+    // 0 for NaN, too
+    const float place = value > 0 ? std::min(value, 1.0f) * float(lastColour) : 0;
     const int at = int(place);
     const float part = place - float(at);
     return txt->colorMap[at] * (1 - part) + txt->colorMap[std::min(at + 1, lastColour)] * part;

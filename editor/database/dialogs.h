@@ -32,8 +32,8 @@ VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, i
 void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int chapterId, int withParent,
                                   VN_Textlist **list, int flat);
 
-float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog,
-                          int item); // shows the free megabytes and returns them; -1: unknown
+// Shows the free megabytes and returns them; -1: unknown
+float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item);
 
 // Shows the typed names as they will be saved, since "night/lamp" isn't a lamp in a folder. To be called after each
 // event of the dialog

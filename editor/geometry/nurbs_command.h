@@ -14,8 +14,8 @@ struct vn_Pieces {
 
 // curve: the geometry that the model shows. Returns no pieces if an open curve ends at u, and tells the user
 vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double u);
-vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t,
-                             int direction); // 0: cuts at u = t, 1: at v = t
+// 0: cuts at u = t, 1: at v = t
+vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t, int direction);
 
 // Inserts knots at a parameter into all shapes, until only as many derivatives as `continuity` are continuous there.
 // The curve keeps its shape, and clusters follow. Returns 0 if there are enough knots already, and tells the user

@@ -16,5 +16,5 @@ int vn_jointIsFirst(const __VN_Model *model);                   // of its chain;
 void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &place); // in the world, as by a drag
 __VN_Model *vn_dialogJointSelected(); // the user chooses one of the selected joints; null: cancelled
 
-int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors,
-                     int absolute); // 0: the model isn't part of a chain, and nothing was done
+// 0: the model isn't part of a chain, and nothing was done
+int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute);

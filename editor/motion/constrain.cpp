@@ -193,8 +193,8 @@ static bool closesCycle(__VN_GrafNode *node)
 
 static void takeBack(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
 {
-    vn_relaxConstraintTo(node, reference,
-                         vn_grafnodeModel(node) ? relation : -1); // before the dialog draws the views
+    // Before the dialog draws the views
+    vn_relaxConstraintTo(node, reference, vn_grafnodeModel(node) ? relation : -1);
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
 }
 

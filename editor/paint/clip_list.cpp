@@ -200,8 +200,8 @@ void vn_paintPictureSave()
     const std::string path = askWhereToSave();
     if (path.empty())
         return;
-    const bool isFrame =
-        clip.texture && clip.texture->anim != VN_T2D_STILL; // frames of a sequence keep their files
+    // Frames of a sequence keep their files
+    const bool isFrame = clip.texture && clip.texture->anim != VN_T2D_STILL;
     if (path.ends_with(".pic") && !isFrame) {
         if (vn_paintClipWrite(clip, path.substr(0, path.size() - 4)))
             vn_statusSaved(path.c_str());

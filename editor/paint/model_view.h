@@ -33,8 +33,8 @@ struct vn_ViewPoly {
     bool ownsPlaces; // can change its texture coordinates: no projection sets them
     std::vector<vn_ViewVertex> vertices;
 };
-extern std::vector<vn_ViewPoly>
-    vn_viewpolys; // the polygons of a mesh, in their order; empty for other models
+// The polygons of a mesh, in their order; empty for other models
+extern std::vector<vn_ViewPoly> vn_viewpolys;
 
 // The flagged polygons and tagged vertices. Call vn_paintTaggedBuild after changes.
 struct vn_TaggedList {

@@ -351,8 +351,8 @@ int VN_doSubregion(int width, int height)
         const Overlay overlay(view);
         const VN_Camera &camera = *view->camera;
         const float pixel = VN_defaultControl.ratio > 0 ? VN_defaultControl.ratio : 1;
-        const bool followsCamera =
-            camera.projPlaneActive || !(camera.aspect > 0); // such cameras ignore the picture's shape
+        // Such cameras ignore the picture's shape
+        const bool followsCamera = camera.projPlaneActive || !(camera.aspect > 0);
         SubregionTool tool(view, followsCamera || width < 1 || height < 1
                                      ? camera.aspect
                                      : float(width) / float(height) * pixel);

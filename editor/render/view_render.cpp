@@ -51,8 +51,8 @@ class PictureView
         VN_playBackRun = 1;
         const int right = VN_defaultControl.xres - 1, top = VN_defaultControl.yres - 1;
         view->viewport = {0, right, 0, top};
-        view->frame = {-1, right + 1, -1,
-                       top + VN_titleHeight}; // a background picture is fitted into the frame
+        // A background picture is fitted into the frame
+        view->frame = {-1, right + 1, -1, top + VN_titleHeight};
         view->zoomed = 0;
         isReady = VN_dispModeToggle(view, display) && view->glWindow != -1;
         if (isReady && (display == VN_DISPLAY_DEPTH || display == VN_DISPLAY_GHOST))

@@ -41,8 +41,8 @@ void VN_setCurrentCam(__VN_Grafport *view, int slot); // changes the view's kind
 
 // Saves the view's settings in the slot of its present camera, and returns the slot's index.
 int vn_windowSaveSlot(__VN_Grafport *view);
-void vn_windowPrepareKind(__VN_Grafport *view,
-                          int slot); // sets size and display before the kind changes
+// Sets size and display before the kind changes
+void vn_windowPrepareKind(__VN_Grafport *view, int slot);
 
 void VN_windowSetFcurveActive();      // makes sure that a view shows the f-curve editor
 void VN_windowSetPerspectiveActive(); // shows the upper right view, in perspective
@@ -65,8 +65,8 @@ void VN_unZoomWindowWin(__VN_Grafport *view);  // back to its former place
 void VN_unZoomWindow(__VN_Grafport *view);     // the same, and draws the frames
 void vn_windowZoomToggle(__VN_Grafport *view); // enlarges the view, and draws the frames
 
-VN_Irect vn_inOtherArea(const VN_Irect &frame, const VN_Irect &from,
-                        const VN_Irect &to); // returns the same part of the other area
+// Returns the same part of the other area
+VN_Irect vn_inOtherArea(const VN_Irect &frame, const VN_Irect &from, const VN_Irect &to);
 
 // Fits the views to a new area. Each keeps its share of the old one, VN_template.viewArea.
 void vn_layoutFollow(const VN_Irect &area);

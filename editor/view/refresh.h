@@ -27,11 +27,11 @@ void vn_refreshSchematics();
 void VN_redrawEverything(int restoreColourMap); // the whole screen
 void VN_rgbRefresh();                           // all shaded views
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap);
-void VN_initShadeViewLowLevel(
-    __VN_Grafport *view); // after lights or ambience changed; null: all active views
+// After lights or ambience changed; null: all active views
+void VN_initShadeViewLowLevel(__VN_Grafport *view);
 
-void VN_sceneFrameRefreshLoop(
-    int frame); // next frame of a playback: sets VN_frameCurrent, evaluates the scene
+// Next frame of a playback: sets VN_frameCurrent, evaluates the scene
+void VN_sceneFrameRefreshLoop(int frame);
 
 // Moves the current frame by the first argument that is 1, and evaluates the scene. If all are 0, the frame stays, and
 // the scene is evaluated in any case.

@@ -233,8 +233,8 @@ static void openWindow()
     giveHints();
     xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8,
                         8, "Lumacast");
-    const std::string names =
-        program_invocation_short_name + std::string("\0Lumacast", 10); // instance name and class name
+    // Instance name and class name
+    const std::string names = program_invocation_short_name + std::string("\0Lumacast", 10);
     xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, 8,
                         static_cast<uint32_t>(names.size()), names.data());
     display.protocols = atom("WM_PROTOCOLS");

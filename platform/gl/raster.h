@@ -222,8 +222,8 @@ struct PointDraw {
     size_t firstPlace = 0;        // the first of its points in Waiting::places
     double *depths = nullptr;     // room for the depths of its points; null: not needed
     std::span<const Reach> reaches = {};
-    std::vector<char> seenSteps = {},
-                      seenPoints = {}; // for each part, whether it may be visible; empty: all are
+    // For each part, whether it may be visible; empty: all are
+    std::vector<char> seenSteps = {}, seenPoints = {};
 
     // Points and course of single lines, which are kept here
     std::vector<std::array<float, 3>> ownPoints = {};

@@ -53,8 +53,8 @@ void ShownPixels::resize(xcb_connection_t *display, size_t size)
     };
     const int file = memfd_create("pixels", MFD_CLOEXEC);
     const bool isFile = file >= 0 && ftruncate(file, off_t(size * sizeof *pixels)) == 0;
-    void *memory =
-        isFile ? map(MAP_SHARED, file) : map(MAP_PRIVATE | MAP_ANONYMOUS, -1); // for some sandboxes
+    // Some sandboxes allow no file
+    void *memory = isFile ? map(MAP_SHARED, file) : map(MAP_PRIVATE | MAP_ANONYMOUS, -1);
     if (memory != MAP_FAILED) {
         server = display;
         pixels = static_cast<uint32_t *>(memory);

@@ -325,8 +325,9 @@ Window *windowAt(int x, int y); // the topmost visible window there; null: none
 struct FineRow {
     int detail = 1, number = 0;
 };
-void compose(const Window &window, int y, int left, int count, uint32_t *row,
-             FineRow fine = {}); // the visible pixels of a row
+
+// Finds the visible pixels of a row
+void compose(const Window &window, int y, int left, int count, uint32_t *row, FineRow fine = {});
 void composeScreen(int y, uint32_t *row, FineRow fine = {});
 bool isFine(int y); // whether the display rows of this screen row may differ
 inline constexpr int TITLE_HEIGHT = 20;

@@ -21,8 +21,8 @@ class ScsiDevice
 
     // Return false if the device refuses the command or can't be reached
     bool send(std::span<const uint8_t> command, std::span<const uint8_t> data);
-    bool receive(std::span<const uint8_t> command,
-                 std::span<uint8_t> answer); // also false if the answer is too short
+    // Also false if the answer is too short
+    bool receive(std::span<const uint8_t> command, std::span<uint8_t> answer);
 
     // Whether the device answers as a disk or a tape. Such devices must not get the commands of other devices: they
     // would take one of them for a command to format

@@ -92,8 +92,8 @@ TEST(MeshExtrude, PolygonsThatTouchAtAVertexRiseApart)
     float volume, surface;
     measure(mesh.get(), &volume, &surface);
     EXPECT_NEAR(surface, 16 + 8, 1e-4);
-    EXPECT_TRUE(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1)).flags &
-                VN_EDGE_HARD_BY_HAND); // the user's mark stays
+    // The user's mark stays
+    EXPECT_TRUE(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1)).flags & VN_EDGE_HARD_BY_HAND);
 }
 
 // For any selection, walls join the selected polygons to the others, and the solid stays closed.

@@ -129,8 +129,8 @@ TEST_F(Versions, AreLookedUpForManyElementsAtOnce)
     EXPECT_EQ(3, vn_dbfileCheckExistence2(db, "a", "0", list, &superfluous, files));
     EXPECT_EQ(std::vector<std::string>{path("db/MODELS/a.2-0.hrc")}, superfluous);
     EXPECT_EQ(-9998, vn_dbfileCheckExistence2(db, "c", "0", list, &superfluous, files));
-    EXPECT_EQ(10,
-              vn_dbfileCheckExistence2(db, "b", "0", list, nullptr, files)); // the user gave an element this name
+    // The user gave an element this name
+    EXPECT_EQ(10, vn_dbfileCheckExistence2(db, "b", "0", list, nullptr, files));
 }
 
 TEST_F(Versions, OfScenesAreToldByTheirTime)

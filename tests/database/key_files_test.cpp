@@ -163,8 +163,8 @@ TEST(HierarchyAnimation, KeepsNamesFathersAndItems)
     *value = {12, 0.5f};
     VN_hieranimAddItem(&anim, 1, 1, VN_ATTR_MODEL_ROTATION, 3, 1, value);
     VN_hieranimAddItem(&anim, 1, 2, -1, 0, 0, nullptr);
-    VN_hieranimAddItem(&anim, 7, 1, VN_ATTR_MODEL_ROTATION, 3, 1,
-                       value); // there is no such element, so the caller keeps the value
+    // There is no such element, so the caller keeps the value
+    VN_hieranimAddItem(&anim, 7, 1, VN_ATTR_MODEL_ROTATION, 3, 1, value);
     EXPECT_EQ(anim.elems[1].nbItems, 2);
     EXPECT_EQ(VN_hieranimGetType(&anim.elems[1], 0), 12);
     EXPECT_EQ(VN_hieranimGetType(&anim.elems[1], 1), -1);

@@ -122,8 +122,8 @@ TEST_F(Fittings, RunOnStraightBeyondAnOpenCurve)
         VN_Vector place;
         VN_Coordsys frame;
         VN_curveDistanceToValueFrenet(&fitting, c.distance, &place, &frame);
-        expectNear({place, frame.xAxis}, {c.place, VN_zAxis},
-                   1e-3f); // a flat curve has the normal of its plane
+        // A flat curve has the normal of its plane
+        expectNear({place, frame.xAxis}, {c.place, VN_zAxis}, 1e-3f);
     }
     free(fitting.frames);
 }

@@ -96,8 +96,8 @@ TEST(NurbsFit, PassesEachPointWithinTheToleranceWithoutWigglesBetweenThem)
                 EXPECT_EQ(fitted->dir.order, order);
                 EXPECT_EQ(fitted->dir.closed != 0, c.closed);
                 EXPECT_LE(farthest(fitted.get(), c.row), tolerance * 1.001);
-                const double calm =
-                    order > 4 && tolerance < 0.001 ? 1.3 : 1.02; // high degrees follow a tremor badly
+                // High degrees follow a tremor badly
+                const double calm = order > 4 && tolerance < 0.001 ? 1.3 : 1.02;
                 EXPECT_LT(polygonLength(fitted.get()), calm * (fitted->dir.end - fitted->dir.start));
                 EXPECT_LE(fitted->dir.noPoints, former);
                 former = fitted->dir.noPoints;

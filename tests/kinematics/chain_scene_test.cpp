@@ -74,8 +74,8 @@ TEST_F(ChainScene, ChainsGrowJointByJoint)
 {
     __VN_Model *root = VN_chainCreate({1, 0, 0}, {});
     models.push_back(root);
-    EXPECT_EQ(nullptr,
-              VN_chainAddJoint(root, 0, 1, {1.1f, 0, 0}, 0, VN_IKCNS_NONE)); // refused: the bone is too short
+    // Refused: the bone is too short
+    EXPECT_EQ(nullptr, VN_chainAddJoint(root, 0, 1, {1.1f, 0, 0}, 0, VN_IKCNS_NONE));
 
     __VN_Model *end = VN_chainAddJoint(root, 0, 1, {1, 3, 0}, 0, VN_IKCNS_UP_VECTOR);
     ASSERT_NE(nullptr, end);

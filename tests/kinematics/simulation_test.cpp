@@ -1325,8 +1325,8 @@ TEST_F(Simulation, AFanPushesWithWhatItsStreamHolds)
     at(1);
     for (size_t i = 0; i < boxes.size(); ++i) {
         const float size = speeds[i % std::size(speeds)], mass = size * size;
-        const float held =
-            4 * 0.5f * fminf(size, 2) * fminf(size, 2); // halfway to the end of the stream (2 wide)
+        // Halfway to the end of the stream (2 wide)
+        const float held = 4 * 0.5f * fminf(size, 2) * fminf(size, 2);
         EXPECT_NEAR(held, boxes[i]->gtrs.x * 2 * 900 * mass, held * 0.02f) << size;
     }
 }

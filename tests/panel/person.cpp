@@ -140,8 +140,8 @@ Action enter(const std::string &field, const std::string &text)
             if (text.empty())
                 tap(XK_BackSpace, 0);
             for (const char c : text) {
-                const KeySym key =
-                    static_cast<unsigned char>(c); // keysyms of Latin-1 equal the character codes
+                // Keysyms of Latin-1 equal the character codes
+                const KeySym key = static_cast<unsigned char>(c);
                 const KeyCode code = XKeysymToKeycode(application()->display, key);
                 const bool shifted = XkbKeycodeToKeysym(application()->display, code, 0, 0) != key;
                 tap(key, shifted ? XK_Shift_L : 0);

@@ -162,8 +162,8 @@ TEST_F(PackedPicture, IsResizedAndMirrored)
     EXPECT_EQ(words, pixelsOf(VN_resizePic(&picture, 3, 2), 3, 2));
     EXPECT_EQ((Words{13, 12, 11, 23, 22, 21}), pixelsOf(VN_resizePic(&picture, -3, 2), 3, 2));
     EXPECT_EQ((Words{21, 22, 23, 11, 12, 13}), pixelsOf(VN_resizePic(&picture, 3, -2), 3, 2));
-    EXPECT_EQ((Words{11, 11, 12, 13, 13}),
-              pixelsOf(VN_resizePic(&picture, 5, 1), 5, 1)); // .5 and 1.5 are rounded to even
+    // .5 and 1.5 are rounded to even
+    EXPECT_EQ((Words{11, 11, 12, 13, 13}), pixelsOf(VN_resizePic(&picture, 5, 1), 5, 1));
     EXPECT_EQ((Words{11}), pixelsOf(VN_resizePic(&picture, 0, 0), 1, 1));
     EXPECT_EQ(nullptr, VN_resizePic(&picture, 40000, 1));
 }

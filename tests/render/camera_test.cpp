@@ -251,8 +251,8 @@ TEST(RenderLights, ShineFromWhereTheyAreWhereverTheEyeIs)
         spot.interest = {0, 0, 0};
         frame.prepare();
 
-        const float part = 1 / sqrtf(3),
-                    side = eye < 0 ? -1 : 1; // from behind, x and z are reversed
+        // From behind, x and z are reversed
+        const float part = 1 / sqrtf(3), side = eye < 0 ? -1 : 1;
         EXPECT_NEAR(side * part, sun.direction.x, 1e-5);
         EXPECT_NEAR(part, sun.direction.y, 1e-5);
         EXPECT_NEAR(side * part, sun.direction.z, 1e-5);

@@ -16,8 +16,8 @@ class Frame
 
     __VN_Material &material(int shadingModel, VN_RGBA diffuse = {0.5f, 0.5f, 0.5f, 0});
     light &pointLight(VN_Vector position);
-    tn &triangle(VN_Vector a, VN_Vector b, VN_Vector c,
-                 __VN_Material &material); // front: where it is anticlockwise
+    // Front: where it is anticlockwise
+    tn &triangle(VN_Vector a, VN_Vector b, VN_Vector c, __VN_Material &material);
     void rectangle(VN_Vector corner, VN_Vector side, VN_Vector up, __VN_Material &material);
     void sphere(VN_Vector centre, float radius, int steps, __VN_Material &material);
 

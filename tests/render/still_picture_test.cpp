@@ -31,8 +31,8 @@ class StillPicture : public WorkedOut
         addColours(ground->mtrl[0], "tiles", VN_T2D_XZ)->cropOn = 0;
         ball = addSphere("ball", lit("ball", {0.9f, 0.2f, 0.1f, 0}), {0, 0, 0}, 0.7f);
         move(ball, {-2.5f, 1.5f, 2});
-        bump = addSphere("bump", lit("bump", {0.2f, 0.5f, 0.9f, 0}), {3, 0, 1}, 1,
-                         8); // shadows fall on a round surface
+        // Shadows fall on a round surface
+        bump = addSphere("bump", lit("bump", {0.2f, 0.5f, 0.9f, 0}), {3, 0, 1}, 1, 8);
         lamp = addLight(VN_LIGHT_POINT, {-6, 9, 5});
         lamp->shadowType = VN_SHADOW_TRACED;
     }

@@ -13,8 +13,8 @@ Positions positions();
 // animated objects.
 Positions positionsAt(int frame);
 
-std::string differing(const Positions &a,
-                      const Positions &b); // names of those that differ by more than rounding
+// Names of those that differ by more than rounding
+std::string differing(const Positions &a, const Positions &b);
 
 // Returns the models whose points have moved. joined: the points of deleted models are looked for in other models.
 std::string strayed(const Positions &now, const Positions &then, bool joined);

@@ -772,8 +772,8 @@ void tryOut(const Trial &trial, std::ostream &broken)
         broken << "OFFER: " << textOf(offer) << "\n";
     if (visitor.gestures > 0 && command.presses.empty())
         broken << "MODE: " << visitor.prompt << "\n";
-    const bool goesOn =
-        !trial.touches.empty() && trial.touches[0].item == 0; // the changed numbers may rule out the rest
+    // The changed numbers may rule out the rest
+    const bool goesOn = !trial.touches.empty() && trial.touches[0].item == 0;
     if (visitor.done < trial.touches.size() && !goesOn)
         broken << "MISSED: " << textOf(trial.touches[visitor.done]) << "\n";
     else if (trial.touches.size() == 1 && !goesOn && !trial.touches[0].title.empty())
@@ -1145,8 +1145,8 @@ class Exceptions
     {
         std::string text;
         for (const One &each : all) {
-            const bool isForRows =
-                each.promises == "ROWS" || each.command.starts_with("Row "); // another test
+            // These are for another test
+            const bool isForRows = each.promises == "ROWS" || each.command.starts_with("Row ");
             if (!each.isUsed && !isForRows && each.needing == sceneName())
                 text += "\n    " + each.command + (each.selected.empty() ? "" : " (" + each.selected + ")") +
                         " | " + each.promises;

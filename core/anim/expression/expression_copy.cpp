@@ -129,8 +129,8 @@ static bool isDriven(const __VN_Elem *elem, const VN_ExpArgNode &arg)
 // Returns false and removes the expression if it would close a cycle.
 static bool install(VN_ElemDict *dict, VN_Expression *expression, int chapter, int index)
 {
-    VN_elemdictResetCurrFlag(VN_elemdictGetElem(dict, chapter, index),
-                             VN_REL_EXPRESSION_LINK); // adds it behind the others
+    // Adds it behind the others
+    VN_elemdictResetCurrFlag(VN_elemdictGetElem(dict, chapter, index), VN_REL_EXPRESSION_LINK);
     const VN_ARelation *rel = VN_edElementSetExpression(expression, nullptr, -1);
     if (!rel || !vn_elemdictClosesCycle(&VN_RD, dict, VN_elemdictGetElem(dict, chapter, index)))
         return true;

@@ -139,8 +139,8 @@ static float divide(int type, float a, float b, VN_exprErrors *error)
     }
     if (type == VN_EXPNODE_DIV)
         return a / b;
-    return whole == -1 ? 0.0f
-                       : float(VN_getAttrValInInt(&dividend) % whole); // INT_MIN % -1 overflows, so it is 0
+    // INT_MIN % -1 overflows, so it is 0
+    return whole == -1 ? 0.0f : float(VN_getAttrValInInt(&dividend) % whole);
 }
 
 static float calculate(int type, float a, float b, VN_exprErrors *error)
@@ -365,8 +365,8 @@ bool vn_exprReadsTime(const VN_ExprRelData *data)
 void VN_animExpressionEvaluate(VN_UpdNode *node, float time)
 {
     auto *data = static_cast<VN_ExprRelData *>(node->data);
-    const bool isThere =
-        node->object || node->chapter == VN_cid.id[VN_CHAP_SCENES]; // settings of the scene have no record
+    // Settings of the scene have no record
+    const bool isThere = node->object || node->chapter == VN_cid.id[VN_CHAP_SCENES];
     if (!isThere || !data || !data->program || !vn_inputIsOn(node->inputs[0], time))
         return;
 

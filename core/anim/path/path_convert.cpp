@@ -41,8 +41,8 @@ VN_PathAxes vn_pathAxes(const VN_PathItem &item)
     if (!item)
         return axes;
     VN_getFcvTriplet(item.elem, &axes.x, &axes.y, &axes.z, VN_RELGR_TRANSFO, item.kind->translation);
-    axes.own =
-        placeOf(item) - vn_exprAdded(item.elem, item.kind->firstAxis); // formulas still add to the path
+    // Formulas still add to the path
+    axes.own = placeOf(item) - vn_exprAdded(item.elem, item.kind->firstAxis);
     return axes;
 }
 

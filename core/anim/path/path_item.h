@@ -72,8 +72,8 @@ int vn_splinePathKey(const VN_Spline *spline, int point); // index of the spline
 // Find a position of the follower, in the axes of the path
 bool vn_pathPointAt(const __VN_Model *path, const __VN_Model *follower, float percentage, float *distance,
                     VN_Vector *point);
-bool vn_pathPointAtFrame(const __VN_Model *path, const __VN_Model *follower, float u,
-                         VN_Vector *point); // explicit path; frames from 0
+// On an explicit path; frames from 0
+bool vn_pathPointAtFrame(const __VN_Model *path, const __VN_Model *follower, float u, VN_Vector *point);
 
 // ---- Keys
 
@@ -95,8 +95,8 @@ struct VN_PathAxes {
 };
 
 VN_PathAxes vn_pathAxes(const VN_PathItem &item);
-int vn_pathSetAxes(const VN_PathItem &item, int firstFrame,
-                   const std::vector<VN_Vector> &points); // 0: refused
+// 0: refused
+int vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<VN_Vector> &points);
 
 // ---- Explicit paths
 

@@ -12,8 +12,8 @@ static void refreshAll(int nodes)
     if (VN_standaloneRenderer)
         return VN_sceneUpdate(time);
 
-    VN_sceneUpdate(
-        time); // also if views show recorded frames, since playing leaves the scene at another frame
+    // Also if views show recorded frames, since playing leaves the scene at another frame
+    VN_sceneUpdate(time);
     vn_showEvaluated(nodes);
 }
 

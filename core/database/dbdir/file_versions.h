@@ -29,8 +29,8 @@ struct FileVersions {
         int major;
         std::string precision, fullName, folder, path;
     };
-    std::unordered_map<std::string, std::vector<File>>
-        byName; // by "car-wheel", for each element asked for; oldest first
+    // By "car-wheel", for each element asked for; oldest first
+    std::unordered_map<std::string, std::vector<File>> byName;
     NamedByScenes *uses;
 
     FileVersions(VN_DbInfo *db, const char *suffix, const std::vector<__VN_Elem *> &elements,

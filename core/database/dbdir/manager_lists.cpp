@@ -246,8 +246,8 @@ VN_Textlist *VN_dbMBuildTextlistFromName(const char *name)
         return nullptr;
 
     list->count = 1;
-    list->entries =
-        static_cast<__VN_Textnode *>(VN_calloc(2, sizeof(__VN_Textnode))); // the second one ends the list
+    // The second one ends the list
+    list->entries = static_cast<__VN_Textnode *>(VN_calloc(2, sizeof(__VN_Textnode)));
     list->entries[0].selected = 1;
     list->entries[0].text = strdup(name);
 

@@ -72,8 +72,8 @@ class PictureCopies
     std::string keepList(const std::string &list, const std::string &text) const;
 
     std::string folder;
-    std::map<std::string, Copy>
-        copies; // by the names of the originals; those of whole sequences have a dot at the end
+    // By the names of the originals; those of whole sequences have a dot at the end
+    std::map<std::string, Copy> copies;
     std::map<std::string, std::string>
         shown; // files in the folder that the scene will use, and the originals of their contents
     std::map<std::string, std::set<std::string>>

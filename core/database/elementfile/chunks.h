@@ -149,8 +149,8 @@ void vn_envelopBinaryWrite(RecordWriter &out, __VN_EnvSkelJnt *joint);
 
 // --- user data: the number of entries, then the entries
 
-int vn_userDataOfEffect(
-    const char *tag); // 1: "CUSA" to "CUSD": written by custom effects, which create them again for each save
+// 1: "CUSA" to "CUSD": written by custom effects, which create them again for each save
+int vn_userDataOfEffect(const char *tag);
 __VN_UserNode *vn_userNode(const char *tag,
                            int kind); // new, with a copy of the tag and without data; null: out of memory
 

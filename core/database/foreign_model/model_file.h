@@ -8,8 +8,8 @@
 // Names of model files, and reading their text.
 
 std::string vn_withoutModelSuffix(const std::string &path, VN_ModelFile kind);
-std::string vn_withModelSuffix(const std::string &path,
-                               VN_ModelFile kind); // adds the suffix in small letters, unless it has one
+// Adds the suffix in small letters, unless it has one
+std::string vn_withModelSuffix(const std::string &path, VN_ModelFile kind);
 
 // Reads a text file. On old Macintosh computers, lines ended with a carriage return; they get a line feed instead.
 // False: failed, see errno

@@ -161,8 +161,8 @@ int VN_modelHasModellingRel(__VN_Model *model)
 
 int VN_modelHasSelfModellingRel(__VN_Model *model)
 {
-    return hasRelation(model, VN_REL_INVERTED_MODEL) ||
-           hasRelation(model, 261); // files may contain relation 261, which is never created any more
+    // Files may contain relation 261, which is never created any more
+    return hasRelation(model, VN_REL_INVERTED_MODEL) || hasRelation(model, 261);
 }
 
 // Removing construction relations

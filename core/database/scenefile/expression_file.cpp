@@ -43,8 +43,8 @@ int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path)
         __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
         if (!elem)
             continue;
-        vn_expDispose(
-            static_cast<VN_Expression *>(elem->data)); // from an older file that the last save couldn't read
+        // From an older file that the last save couldn't read
+        vn_expDispose(static_cast<VN_Expression *>(elem->data));
         elem->data = VN_expressionRead(input.file());
         if (!elem->data)
             vn_printMessage(VN_SEVERITY_ERROR, "The expression %s can't be read: %s", elem->listNode->name,

@@ -27,8 +27,8 @@ struct SceneSteps {
     // The part of the plan that comes before the elements: name and version of the scene. False: the user cancels
     std::function<bool(FormerVersions &)> plan;
 
-    std::vector<std::pair<int, const __VN_Elem *>>
-        skipped; // chapters and elements whose shared files aren't written
+    // Chapters and elements whose shared files aren't written
+    std::vector<std::pair<int, const __VN_Elem *>> skipped;
 };
 
 // The latest description with the scene's name in its folder, as a path from SCENES on. Empty: none

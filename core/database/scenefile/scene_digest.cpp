@@ -470,8 +470,8 @@ static std::string dataOf(const VN_ElemDict *dict, int chapter, VN_ARelation &re
         auto *formula = static_cast<VN_Expression *>(elem->data);
         return formula ? textOf([=](FILE *file) { VN_expressionWrite(file, formula); }) : "";
     }
-    const bool isOwn =
-        relation.data && relation.id != VN_REL_CUSTOM_EFFECT; // which contains indexes of the dictionary
+    // The data of custom effects contain indexes of the dictionary
+    const bool isOwn = relation.data && relation.id != VN_REL_CUSTOM_EFFECT;
     return isOwn ? textOf([&](FILE *file) { VN_elemdictWriteRelationData(file, chapter, &relation); }) : "";
 }
 

@@ -389,8 +389,8 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
     else
         binding.skins.push_back(envelope);
     collectSkins(binding.skins, envelope->son, skeleton, envelope->envRole, true);
-    std::reverse(binding.skins.begin(),
-                 binding.skins.end()); // so that the envelope itself is last in each joint's lists
+    // So that the envelope itself is last in each joint's lists
+    std::reverse(binding.skins.begin(), binding.skins.end());
 
     if (binding.local)
         bind(binding, skeleton, 0, VN_select3WM, false);

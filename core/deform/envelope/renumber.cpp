@@ -74,8 +74,8 @@ struct Grid {
 
 struct Share {
     int bone;
-    float along, distance, weight,
-        sources; // sources: the sum of the factors of the neighbours that have this bone
+    // sources: the sum of the factors of the neighbours that have this bone
+    float along, distance, weight, sources;
 };
 } // namespace
 

@@ -36,8 +36,8 @@ __VN_Model *vn_localEnvelopeOf(const __VN_Model *root); // null: the skeleton ha
 // All skins that a skeleton moves, in the order of the lists in its joints: first the models below the envelope in
 // reverse order, and last the envelope itself
 std::vector<__VN_Model *> vn_skinsOfSkeleton(__VN_Model *root);
-envlist *vn_skinOfBone(const __VN_Model *bone,
-                       const __VN_Model *envelope); // null: the bone has no list for this envelope
+// Null: the bone has no list for this envelope
+envlist *vn_skinOfBone(const __VN_Model *bone, const __VN_Model *envelope);
 
 // Saves the model's present placement as its rest pose
 void vn_takeRest(__VN_Model *model);

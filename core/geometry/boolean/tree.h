@@ -276,8 +276,8 @@ void vn_makeDelaunay(const VN_Mesh *mesh, const VN_Polygon &polygon, std::vector
 // Sets the flag on edges between neighbours that didn't share their vertices in the mesh. As faces they do share them.
 void vn_markParted(csg_face *faces, VN_EdgeFlag flag);
 void vn_computeFaceGroupSize(VN_FaceGroup *group);
-bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group,
-                      int status); // takes the faces out of the group; tree: null, a leaf or a node
+// Takes the faces out of the group; tree: null, a leaf or a node
+bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group, int status);
 VN_FaceListEntry *vn_enterRegion(bsp_tree *leaf, csg_face *face,
                                  bsp_tree *node); // takes all faces out of the tree
 void vn_getResultingFaces(bsp_tree *tree, csg_face **head, csg_face **tail); // moves the faces out

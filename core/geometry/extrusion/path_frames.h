@@ -10,8 +10,8 @@
 struct vn_SweepPath {
     std::vector<VN_Vector> points;
     bool closed = false;
-    bool mitred =
-        false; // for a path of straight pieces: scales sections at corners, so that the tube keeps its width
+    // For a path of straight pieces: scales sections at corners, so that the tube keeps its width
+    bool mitred = false;
 
     // The orientation of the first section: its Z axis is `direction`, and its Y axis is perpendicular to both vectors.
     // If the reference is 0 or parallel to the path, the world's axes are used

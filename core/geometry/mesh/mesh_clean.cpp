@@ -211,8 +211,8 @@ static bool joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
     const int count = mesh->nbVertices;
     vn_Groups near = neighboursOnly ? groupNeighbours(mesh, distance) : groupAll(mesh, distance);
     std::vector<std::vector<int32_t>> groups;
-    std::vector<int32_t> groupOf(size_t(count), -1),
-        becomes(size_t(count), -1); // groupOf: the group of each first vertex; becomes: the new vertex
+    // groupOf: the group of each first vertex; becomes: the new vertex
+    std::vector<int32_t> groupOf(size_t(count), -1), becomes(size_t(count), -1);
     for (int i = 0; i < count; ++i)
         if (const int32_t first = near.leader(i); first != i) {
             if (groupOf[size_t(first)] < 0) {

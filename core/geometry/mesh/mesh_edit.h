@@ -183,8 +183,8 @@ int vn_meshAppendPolygons(VN_Mesh *mesh, int count);
 // Sets VN_POLYGON_CHANGED on the polygons whose vertices all have one of these flags, and clears it on others. 1: there
 // are such polygons
 int VN_meshTagPolygonByVertex(VN_Mesh *mesh, int flags);
-int meshSelectPolygonByVertex(
-    VN_Mesh *mesh); // also selects polygons whose vertices are all tagged. 1: there are some
+// Also selects polygons whose vertices are all tagged. 1: there are some
+int meshSelectPolygonByVertex(VN_Mesh *mesh);
 
 int VN_meshCntList(__VN_MeshListNode **list);
 void VN_meshConcatList(__VN_MeshListNode **list, __VN_MeshListNode *other);
@@ -255,5 +255,5 @@ VN_Mesh *vn_orderMeshWithLook(VN_Mesh *mesh);
 void vn_meshSeparateSheets(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked);
 VN_Mesh *makeConvexMesh(VN_Mesh *mesh); // returns a new mesh whose polygons are convex and have no holes
 
-double vn_bevelLimit(const VN_Mesh *mesh,
-                     bool taggedOnly); // the bevel width at which two corners of a polygon meet
+// The bevel width at which two corners of a polygon meet
+double vn_bevelLimit(const VN_Mesh *mesh, bool taggedOnly);

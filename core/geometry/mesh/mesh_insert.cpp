@@ -52,8 +52,8 @@ void vn_polygonSetNodes(const VN_Mesh *mesh, VN_Polygon &polygon, const std::vec
 
 // ---- Rewriting polygons
 
-static constexpr uint16_t setByUser = VN_EDGE_SELECTED | VN_EDGE_VISIBLE | VN_EDGE_IS_HARD |
-                                      VN_EDGE_MODIFIED; // VN_EDGE_HARD is kept only with one of the others
+// VN_EDGE_HARD is kept only with one of the others
+static constexpr uint16_t setByUser = VN_EDGE_SELECTED | VN_EDGE_VISIBLE | VN_EDGE_IS_HARD | VN_EDGE_MODIFIED;
 
 vn_PolygonRewrite::vn_PolygonRewrite(VN_Mesh *whole, std::vector<int> polygons) : mesh(whole)
 {

@@ -85,8 +85,8 @@ bool vn_nurbsDirCopy(const VN_NurbsDir &from, VN_NurbsDir *to); // also copies t
 // Returns the knots that occur as often as the degree, where the shape can have a crease. In a closed direction, they
 // may include the first one
 std::vector<double> vn_nurbsCreases(const VN_NurbsDir &dir);
-double vn_nurbsBeforeCrease(const VN_NurbsDir &dir,
-                            double crease); // slightly before the crease, for derivatives on that side
+// Slightly before the crease, for derivatives on that side
+double vn_nurbsBeforeCrease(const VN_NurbsDir &dir, double crease);
 
 std::vector<double> vn_nurbsSampleParams(const VN_NurbsDir &dir, int64_t steps); // empty: too many
 

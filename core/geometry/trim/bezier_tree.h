@@ -44,8 +44,8 @@ class vn_BezierTree
         VN_Dvector direction, across1, across2; // perpendicular to each other
     };
     struct Found {
-        std::vector<vn_SurfaceHit> hits, besideSurface,
-            inOverlap; // hits in the part of a patch that overlaps the next patch
+        // inOverlap: hits in the part of a patch that overlaps the next patch
+        std::vector<vn_SurfaceHit> hits, besideSurface, inOverlap;
     };
     struct Node {
         VN_DblPnt centre, half; // the bounding box, with half its size

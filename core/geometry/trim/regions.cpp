@@ -293,8 +293,8 @@ std::array<int, NB_REGIONS> Arrangement::windingBelow(int index, bool inY) const
 {
     const Edge &edge = edges[index];
     const Place &a = places[edge.from], &b = places[edge.to];
-    const int64_t along = int64_t(a.at(!inY)) + b.at(!inY),
-                  height = int64_t(a.at(inY)) + b.at(inY); // both are doubled, to stay whole numbers
+    // Both are doubled, to stay whole numbers
+    const int64_t along = int64_t(a.at(!inY)) + b.at(!inY), height = int64_t(a.at(inY)) + b.at(inY);
 
     std::array<int, NB_REGIONS> around = {};
     const auto &band = bands[!inY];

@@ -89,8 +89,8 @@ static std::vector<VN_Vector> sharedFace(const __VN_Model *chain, const __VN_Mod
     const float height = fmaxf(normal[up] * (&box.min.x)[up], normal[up] * (&box.max.x)[up]);
     const __VN_Model *part = entry.surfContact->pointModels[0];
     const __VN_Model *shape = part->type == VN_MODELTYPE_JOINT ? nullptr : part;
-    const float near =
-        0.01f * fminf(1, vn_scaledRadius(part)); // less for small bodies, or they rest at an angle
+    // Less for small bodies, or they rest at an angle
+    const float near = 0.01f * fminf(1, vn_scaledRadius(part));
     std::vector<VN_Vector> polygon;
     for (const auto &[x, y, z] : vn_boxCorners) {
         const VN_Vector corner = vn_boxCorner(chain, shape, body, x, y, z);

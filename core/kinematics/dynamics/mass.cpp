@@ -90,8 +90,8 @@ static vn_Matrix3 inertiaOfBox(const Box &flat, VN_Dvector about)
     products.y.y = square(min.y, max.y);
     products.z.z = square(min.z, max.z);
 
-    vn_Matrix3 inertia =
-        inertiaOf(products) * std::max(1.0, SMALLEST_VOLUME / volume); // smaller boxes count as this volume
+    // Smaller boxes count as this volume
+    vn_Matrix3 inertia = inertiaOf(products) * std::max(1.0, SMALLEST_VOLUME / volume);
     const double most = std::max({inertia.x.x, inertia.y.y, inertia.z.z});
     for (double *value : {&inertia.x.x, &inertia.y.y, &inertia.z.z})
         *value = std::max(*value, 0.003 * most); // or a needle would spin wildly about its axis at a touch

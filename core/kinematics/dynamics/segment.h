@@ -43,8 +43,8 @@ int VN_simulatedValuesGet(__VN_Model *model, int frame);
 void VN_dynaSimulationDispose(__VN_Model *chain, int restore);
 void vn_dynaSimulationTrim(__VN_Model *chain); // removes raw keys only outside of the chain's segments
 void vn_dynaTransitionsClear(__VN_Model *chain);
-void VN_dynaTransitionCrvDispose(
-    __VN_Model *chain); // also removes the relation with the settings of the chain
+// Also removes the relation with the settings of the chain
+void VN_dynaTransitionCrvDispose(__VN_Model *chain);
 
 void VN_dynaSimulationCheckExistence(__VN_Model *chain); // updates simExist
 

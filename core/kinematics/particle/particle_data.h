@@ -21,8 +21,8 @@ struct VN_Mesh;
 // other code may draw numbers between setting a seed and using it.
 
 void vn_particleDataInitialize(VN_ParticleData *data);
-int vn_particleDataAllocate(
-    VN_ParticleData *data); // uses its width and count; 0: one of them is below 1, -1: too large
+// Uses its width and count; 0: one of them is below 1, -1: too large
+int vn_particleDataAllocate(VN_ParticleData *data);
 void vn_particleDataFree(VN_ParticleData *data);
 
 // A table that frees its memory
@@ -61,8 +61,8 @@ int vn_particlePath2Xfm(const VN_ParticleData *paths, VN_ParticleData *frames, c
 // ---- Transforming points, and jitter: a random part, from 0 to 1, of an amplitude
 
 int vn_particleDataSingleTransform(const float matrix[4][4], const VN_ParticleData *in, VN_ParticleData *out);
-void vn_particleDataJitter(VN_ParticleData *data,
-                           const float *amplitude); // `width` amplitudes, but only one random number per row
+// `width` amplitudes, but only one random number per row
+void vn_particleDataJitter(VN_ParticleData *data, const float *amplitude);
 
 void vn_particleJitterScaleMatrix(const VN_Vector &amplitude, float out[4][4]); // one number for all axes
 void vn_particleJitterRotateMatrix(const VN_Vector &amplitude, float out[4][4]);

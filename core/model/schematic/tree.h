@@ -19,8 +19,8 @@ struct vn_SchematicNode {
     int nbChildren;
 };
 
-using vn_SchematicTree =
-    std::vector<vn_SchematicNode>; // breadth first: the root, then each node after its parent
+// Breadth first: the root, then each node after its parent
+using vn_SchematicTree = std::vector<vn_SchematicNode>;
 
 enum vn_SchematicFlag : int32_t { VN_SCHEM_USER_PLACED = 1, VN_SCHEM_COLLAPSED = 2 };
 enum vn_SchematicDisplay : int32_t {

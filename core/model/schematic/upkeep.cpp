@@ -243,8 +243,8 @@ static void settle(__VN_Grafport *slidesIn)
 
     Trees trees = vn_SchematicWalk(work.dict).allTrees();
     const auto isLoading = [](const auto &tree) { return tree[0].elem->isNew == VN_ELEM_ENTERED; };
-    trees.erase(std::remove_if(trees.begin(), trees.end(), isLoading),
-                trees.end()); // loaded trees are placed later
+    // Loaded trees are placed later
+    trees.erase(std::remove_if(trees.begin(), trees.end(), isLoading), trees.end());
     std::vector<Growth> growths;
     for (const auto &[start, tree] : work.gone)
         growths.push_back(tree);

@@ -12,5 +12,5 @@ void vn_pointsMoved(void *geometry, VN_ModelType type); // updates lines, normal
 // Replaces VN_modelTouchGeometry for meshes that record where they have changed (mesh_changes.h): only these parts of
 // the display are updated
 void vn_meshPointsMoved(__VN_Model *model);
-void vn_pointsSettled(
-    __VN_Model *model); // at the end: updates knots that depend on points, and a skin's undeformed shape
+// At the end: updates knots that depend on points, and a skin's undeformed shape
+void vn_pointsSettled(__VN_Model *model);

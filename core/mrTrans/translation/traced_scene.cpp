@@ -73,8 +73,8 @@ __VN_UDF *vn_tracedShader(VN_ElemDict *dict, __VN_Elem *elem, int chapter, std::
 
 struct vn_TracedScene::Wearer {
     __VN_Elem *elem;
-    __VN_Elem
-        *owner; // provides the textures: the model itself, or the ancestor from which it inherits materials
+    // Provides the textures: the model itself, or the ancestor from which it inherits materials
+    __VN_Elem *owner;
     std::vector<__VN_Elem *> pictures;
     __VN_Elem *solid;
     bool isLitApart;

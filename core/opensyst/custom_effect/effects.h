@@ -87,8 +87,8 @@ void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell);
 custom_effect_list_struct *vn_cusAddInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect,
                                              int position);
 
-void vn_cusAbandonIcon(
-    __VN_Model *icon); // deletes the icon of a failed run, and restores the former selection
+// Deletes the icon of a failed run, and restores the former selection
+void vn_cusAbandonIcon(__VN_Model *icon);
 
 // Stops an effect until it is attached again. Its results stay until the next frame.
 void vn_cusDisable(custom_effect_list_struct *effect);

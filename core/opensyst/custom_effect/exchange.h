@@ -27,5 +27,5 @@ int vn_cusSendTags(const custom_command_list_struct *command); // sends the tags
 // Returns a new copy of a model and its descendants without geometry, with either placements or user data.
 __VN_Model *vn_cusBareCopy(__VN_Model *model, bool withUserData);
 
-void vn_cusDropModel(
-    const custom_command_list_struct *command); // reads a model from the program and deletes it
+// Reads a model from the program and deletes it
+void vn_cusDropModel(const custom_command_list_struct *command);

@@ -25,8 +25,8 @@ class Outgoing
     Outgoing &operator=(const Outgoing &) = delete;
 
     FILE *file() const { return stream; }
-    int deliver(const custom_command_list_struct *command,
-                const char *suffix = ""); // returns 1, or -1 on failure, which was reported
+    // Returns 1, or -1 on failure, which was reported
+    int deliver(const custom_command_list_struct *command, const char *suffix = "");
 
   private:
     char *data = nullptr;

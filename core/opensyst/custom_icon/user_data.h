@@ -58,8 +58,8 @@ class vn_IconScript
 
 // Sets the values that are named in the icon. Returns the number of lines that match no value.
 int vn_iconReadValues(const __VN_Model *icon, custom_effect_list_struct *instance);
-bool vn_iconReadCurves(const __VN_Model *icon,
-                       custom_effect_list_struct *instance); // false: some or all data are damaged
+// False: some or all data are damaged
+bool vn_iconReadCurves(const __VN_Model *icon, custom_effect_list_struct *instance);
 
 // Calls work for all curves of an effect that isn't installed, and stores the changed curves.
 void vn_iconEachCurve(__VN_Model *icon, const std::function<void(fcurve *)> &work);

@@ -49,8 +49,8 @@ class vn_LineScene
     std::vector<vn_LinePoint> points;
     std::vector<vn_LineTriangle> triangles;
     std::vector<vn_LineEdge> edges;
-    bool
-        isPerspective; // `near` is 1 / distance, otherwise a constant minus the distance
+    // `near` is 1 / distance, otherwise a constant minus the distance
+    bool isPerspective;
 
   private:
     int32_t addPoints(const VN_Mesh *mesh, const double (&matrix)[4][4]); // returns the index of the first

@@ -40,8 +40,8 @@ void vn_softsetcam(__VN_Grafport *view, VN_Camera *camera);
 
 // These replace the current matrix.
 void vn_softortho(float left, float right, float bottom, float top, float zNear, float zFar);
-void softwindow(float left, float right, float bottom, float top, float zNear,
-                float zFar); // zNear and zFar are those of the drawing layer
+// zNear and zFar are those of the drawing layer
+void softwindow(float left, float right, float bottom, float top, float zNear, float zFar);
 void vn_softperspective(__VN_Grafport *view, VN_Camera *camera);
 
 void VN_softpushmatrix();

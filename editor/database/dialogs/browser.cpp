@@ -388,8 +388,8 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
             browser.pane.onlyChapter = wanted;
         browser.pane.hasParent = mode != VN_DBMODE_PLACE && (mode != VN_DBMODE_INSERT || wanted < 0);
         try {
-            const int models =
-                VN_cid.id[VN_CHAP_MODELS]; // the chapter that the user most likely wants, if any will do
+            // The chapter that the user most likely wants, if any will do
+            const int models = VN_cid.id[VN_CHAP_MODELS];
             accepted = browser.ask(level, mode == VN_DBMODE_INSERT && wanted < 0 ? models : wanted, multiple);
         } catch (const gl::NoInput &) { // the display was closed
         }

@@ -220,8 +220,8 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
                       : selectedOnly ? saveSelectedScene(dict, db, oldName.c_str(), names)
                                      : saveScene(dict, db, oldName.c_str(), names);
     lock.end();
-    VN_pDbiout =
-        saved && !isCopy ? db : own; // the next save goes to the database of the scene, not to that of a copy
+    // The next save goes to the database of the scene, not to that of a copy
+    VN_pDbiout = saved && !isCopy ? db : own;
     if (!saved)
         return VN_displayStatusMessage("Nothing was saved");
     if (!isCopy)

@@ -229,8 +229,8 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
 template <class Data, class CopyShader>
 static __VN_GrafNode *addObject(const __VN_GrafNode *node, Data *copy, CopyShader copyShader)
 {
-    const VN_GrafType type =
-        node->type == VN_GRAF_SPOT_INTEREST ? VN_GRAF_SPOT : node->type; // copies the light and its interest
+    // Copies the light and its interest
+    const VN_GrafType type = node->type == VN_GRAF_SPOT_INTEREST ? VN_GRAF_SPOT : node->type;
     __VN_GrafNode *added = copy ? VN_graflistAddData(vn_currentGrafList(), copy, type, 1) : nullptr;
     if (!added)
         return nullptr;

@@ -123,8 +123,8 @@ static void insertKey(const Click &click)
                      "Because of that,  you can't add a point."))
         return;
     const Where where = whereOf(click, spline->closed);
-    const int ends =
-        spline->phantom && spline->nbKey > 1 ? 1 : 0; // phantom keys stay outermost: they only shape the ends
+    // Phantom keys stay outermost: they only shape the ends
+    const int ends = spline->phantom && spline->nbKey > 1 ? 1 : 0;
     int key = where == BEFORE ? ends : spline->nbKey - ends;
     if (where == BETWEEN && !hit(click, &key))
         return;

@@ -70,8 +70,8 @@ struct Setup {
     VN_RenControl &control = VN_defaultControl;
     int kind = control.output, format = control.tracer.mrsubtop;
     int dither = control.dither != 0, blur = control.motnblur, fields = control.onfields;
-    int32_t antialias =
-        control.antalias == VN_ANTIALIAS_ADAPTIVE || control.sampling != 1; // of the built-in renderer
+    // Of the built-in renderer
+    int32_t antialias = control.antalias == VN_ANTIALIAS_ADAPTIVE || control.sampling != 1;
     int32_t smoothsLines = !isSmoothedByHardware() || control.antalias == VN_ANTIALIAS_HARDWARE;
     bool isAntialiasKept = false; // the anti-aliasing dialog was accepted
 

@@ -254,8 +254,8 @@ int vn_keyDown(int device)
     keysHeld(keys, device, 1);
     const VN_TSupraMode mode = vn_findCurrentMode(device, keys, &modeLength);
     currentQuickKey = vn_findDirectKey(device, keys, &quickLength, 0);
-    const bool isRepeated =
-        mode && mode == VN_supraMode; // auto-repeat of a held key: messages of clicks stay
+    // Auto-repeat of a held key: messages of clicks stay
+    const bool isRepeated = mode && mode == VN_supraMode;
     if (!isRepeated)
         vn_statusUserGoesOn();
     if (mode != VN_supraMode)

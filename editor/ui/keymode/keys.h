@@ -25,8 +25,8 @@ int vn_keysHeld(_VN_supraKeysequence keys); // 1: all of them are down; also 1 f
 int vn_lengthIfHeld(const _VN_supraKeysequence &keys, const int held[4]);
 bool vn_isModeHeld(VN_TSupraMode mode, const int held[4]); // true: one of the mode's sequences is held
 bool vn_hasKey(const int *keys, int key);
-bool vn_areSameKeys(const _VN_supraKeysequence &a,
-                    const _VN_supraKeysequence &b); // in any order; false for empty sequences
+// In any order; false for empty sequences
+bool vn_areSameKeys(const _VN_supraKeysequence &a, const _VN_supraKeysequence &b);
 
 // Combinations with Ctrl or Alt are for mnemonics, unless they are assigned to a mode or a quick key
 bool vn_hasCtrlOrAlt(const int *keys);
@@ -37,8 +37,8 @@ int vn_quickKeyCount();
 VN_DirectKey *vn_quickKey(int key); // null for a wrong index; valid until a quick key is added or deleted
 void vn_quickKeysClear();
 void vn_quickKeyDelete(int key);
-void vn_quickKeyShow(const VN_DirectKey &key,
-                     const char *text); // shows the text beside the menu entries of the key; "": removes it
+// Shows the text beside the menu entries of the key; "": removes it
+void vn_quickKeyShow(const VN_DirectKey &key, const char *text);
 
 void vn_learnDirectKey(); // the user does something, then chooses keys that will repeat it
 

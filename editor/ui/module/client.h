@@ -74,15 +74,15 @@ struct VN_ModuleClient {
     void (*markSelection)() = nullptr; // updates check marks that depend on the selection, after each event
 };
 
-int vn_clientRun(const VN_ModuleClient &client,
-                 VN_Event **event); // 1: another module follows; 0: clean up, or no more events can come
+// 1: another module follows; 0: clean up, or no more events can come
+int vn_clientRun(const VN_ModuleClient &client, VN_Event **event);
 void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh = 1);
 void vn_enterMode(int mode); // in the running module
 void vn_endMode();           // called by `click` to end its mode
 bool vn_rightButtonEndsMode();
 void vn_clientShowMode(const VN_ModuleClient &client);
-void vn_clientToggle(int menuId,
-                     int entry); // runs the command of a toggle while its menu stays open
+// Runs the command of a toggle while its menu stays open
+void vn_clientToggle(int menuId, int entry);
 
 extern const VN_ModuleClient vn_modelModule, vn_motionModule, vn_actorModule, vn_matterModule, vn_toolsModule;
 

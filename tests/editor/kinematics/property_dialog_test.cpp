@@ -96,8 +96,8 @@ TEST_F(PropertyDialogs, OnlyWhatWasChangedGoesToAllThatDiffer)
     for (const __VN_Model *box : boxes)
         EXPECT_FLOAT_EQ(0.7f, box->phyProps->mu_s);
 
-    EXPECT_EQ(
-        1, run(MATTER, {{{dialogs::matter::DEFAULT}, {OK_FOR_ALL}}}, {EDIT})); // "Default" resets the whole dialog
+    // "Default" resets the whole dialog
+    EXPECT_EQ(1, run(MATTER, {{{dialogs::matter::DEFAULT}, {OK_FOR_ALL}}}, {EDIT}));
     EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
 }
 

@@ -147,8 +147,8 @@ TEST_F(KeyDialogs, TeachWhatIsClickedInAView)
 {
     const VN_Canvas former = VN_template;
     __VN_Grafport *const perspective = VN_mdlPers;
-    static const VN_Canvas layout =
-        (VN_windowReadInit(built("rsrc/Views.rsrc").c_str()), VN_template); // kept until the process ends
+    // Kept until the process ends
+    static const VN_Canvas layout = (VN_windowReadInit(built("rsrc/Views.rsrc").c_str()), VN_template);
     VN_template = layout;
     __VN_Grafport *view = vn_getLayoutWindow(7);
     ASSERT_EQ(1003, view->position);

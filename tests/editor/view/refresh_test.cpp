@@ -527,14 +527,14 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
             VN_Node &corner = mesh->polygons[i].nodes[k];
-            corner.u =
-                std::fmod(0.37f * float(corner.vertex % (SIDE + 1)), 1.0f); // each polygon shows much of it
+            // Each polygon shows much of it
+            corner.u = std::fmod(0.37f * float(corner.vertex % (SIDE + 1)), 1.0f);
             corner.v = std::fmod(0.37f * float(corner.vertex / (SIDE + 1)), 1.0f);
         }
 
     for (const int nbMaterials : {0, 3}) {
-        sheetNode->selected =
-            nbMaterials ? VN_SELECTED_NOT : VN_SELECTED_NODE; // lines hide much of a surface
+        // Lines hide much of a surface
+        sheetNode->selected = nbMaterials ? VN_SELECTED_NOT : VN_SELECTED_NODE;
         for (int i = 0; i < nbMaterials; ++i) {
             __VN_Material *material = VN_materialAllocate();
             VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);

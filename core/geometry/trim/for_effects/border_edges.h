@@ -44,8 +44,8 @@ int vn_perimeterSide(const vn_Border &border, const VN_trimData *p0, const VN_tr
 // Moves a point that is within snap() of the edge onto it and marks it VN_TRIM_BORDER_END. In a corner, `edge` becomes
 // the adjacent edge.
 void vn_snapToEdge(const vn_Border &border, VN_trimData *point, vn_BorderEdge *edge);
-void vn_pushInside(const vn_Border &border, VN_trimData *point,
-                   vn_BorderEdge edge); // moves the point to 1e-5 inside the edge
+// Moves the point to 1e-5 inside the edge
+void vn_pushInside(const vn_Border &border, VN_trimData *point, vn_BorderEdge edge);
 
 // Whether two (u, v) are the same point of the surface, directly or across a seam
 enum vn_SamePoint { VN_POINT_SAME, VN_POINT_OTHER, VN_POINT_ACROSS_U, VN_POINT_ACROSS_V };
