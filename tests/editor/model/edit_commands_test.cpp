@@ -193,7 +193,7 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
 // Formulas read the pole's place relative to its parent.
 TEST_F(EditCommands, TellWhatRegroupingChanges)
 {
-    __VN_Model *tent = make("tent"), *pole = make("pole", 2), *echo = make("echo", 3);
+    __VN_Model *tent = make("tent"), *pole = make("pole", 2), *echo = make("echo", 3), *peg = make("peg", 4);
     VN_Expression *formula = nullptr;
     VN_genCusExprParsingTree("echo.etrny = pole.etrnx", nullptr, 0, &formula, 1, nullptr);
     ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
@@ -208,10 +208,11 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
 
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
+    VN_modelCreateParent(nodeOf(tent), nodeOf(peg), 0);
     vn_modelPutIntoLattice(tent, 1, vn_latticeAround(tent, 1, cells, kinds));
-    select({pole});
+    select({pole, peg}); // one message for all
     EXPECT_EQ(told(VN_cutSelected),
-              "\"pole\" has its own shape again.\nFormulas now read \"pole\" relative to the world.\n");
+              "\"peg\" has its own shape again.\nFormulas now read \"pole\" relative to the world.\n");
 
     VN_itemSetConstraint(pole, VN_GRAF_MODEL, tent, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
     select({pole});
