@@ -215,7 +215,12 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
               "\"peg\" has its own shape again.\nFormulas now read \"pole\" relative to the world.\n");
 
     VN_itemSetConstraint(pole, VN_GRAF_MODEL, tent, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
+    const VN_Vector size = {2, 2, 2};
+    VN_modelSetScaling(pole, &size, VN_SELECT_BRANCH, 0);
+    VN_sceneFrameUpdate(VN_frameCurrent);
     select({pole});
+    // A frozen scaling leaves the centre around which it turns.
+    EXPECT_EQ(told([] { vn_freezeSelection(VN_FREEZE_SCALING); }), "\n");
     EXPECT_TRUE(told([] {
                     vn_freezeSelection(VN_FREEZE_TRANSLATION);
                 }).starts_with("Constrained \"pole\" may differ in other frames.\n"));
