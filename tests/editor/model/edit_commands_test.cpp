@@ -6,8 +6,6 @@
 #include <optional>
 #include <set>
 
-#include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
@@ -161,9 +159,8 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
             joined = make("horse", 2);
             VN_modelCreateParent(nodeOf(joined), nodeOf(placed), 0);
         }
-        for (const char *text : {".G.etrnx = 4", ".etrny += 2"}) {
+        for (const char *text : {".G.etrnx = 4", ".etrny += 2"})
             addFormula(name + text);
-        }
         VN_sceneFrameUpdate(VN_frameCurrent);
         select({joined});
         const auto expectPlace = [=](const char *after, const __VN_Model *father) {
@@ -194,9 +191,7 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
 TEST_F(EditCommands, TellWhatRegroupingChanges)
 {
     __VN_Model *tent = make("tent"), *pole = make("pole", 2), *echo = make("echo", 3), *peg = make("peg", 4);
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree("echo.etrny = pole.etrnx", nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula("echo.etrny = pole.etrnx");
     const auto told = [](const std::function<void()> &command) {
         testing::internal::CaptureStderr();
         command();

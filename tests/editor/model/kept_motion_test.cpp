@@ -6,8 +6,6 @@
 #include <utility>
 
 #include "core/anim/element_anim/element_relations.h"
-#include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
 #include "core/anim/savekey.h"
@@ -224,9 +222,8 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
         for (const std::string &text : {"MAT " + std::string(material->name) + ".mtdifr = T",
                                         "MAT " + std::string(material->name) + ".mtdifg += 0.15",
                                         "MAT " + std::string(material->name) + ".mtdifg += 0.1",
-                                        "T2D " + std::string(texture->name) + ".t2uoff = T"}) {
+                                        "T2D " + std::string(texture->name) + ".t2uoff = T"})
             addFormula(text);
-        }
 
         select(twin);
         vn_historyBeginCommand("Expand");
