@@ -224,6 +224,8 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
     EXPECT_EQ(told([&] { VN_doFather(click(gl::MIDDLEMOUSE, tent)); }),
               "Keys of \"echo\" are now relative to \"tent\".\n");
     VN_modelRemoveLattice(tent, 1, 1);
+    __VN_Elem *elem = VN_edGetElemFromModel(echo, nullptr);
+    VN_edRemoveElemExpressions(dict, elem, VN_cid.id[VN_CHAP_MODELS], elem->index);
 }
 
 // The new father is constrained to one of the models that join it.
