@@ -382,6 +382,7 @@ void VN_cutSelected()
 
     const int opened = VN_historyOpenCluster();
     std::vector<__VN_Model *> cut;
+    const __VN_Model *straightened = nullptr;
     for (__VN_Model *model : models) {
         if (!mayChangeShared(model, "Cutting nodes from this hierarchy might induce"))
             break;
@@ -392,14 +393,16 @@ void VN_cutSelected()
             refuse(reason);
             break;
         }
-        if (wasBent && !isBentByOthers(model))
-            vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its own shape again.", model->name);
+        if (!straightened && wasBent && !isBentByOthers(model))
+            straightened = model;
         vn_keepInherited(model, father, true);
         cut.push_back(model);
     }
     if (opened)
         VN_historyCloseCluster();
     runFormulas(cut);
+    if (straightened)
+        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its own shape again.", straightened->name);
     tellChangedValues(cut, nullptr);
     VN_cleanUpGlist(0);
     vn_refreshAll();

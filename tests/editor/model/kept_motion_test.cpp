@@ -65,12 +65,16 @@ struct KeptMotion : AnimatedScene {
         EXPECT_STREQ(vn_sceneFault(), nullptr);
         VN_historyDispose();
         models.clear();
+        std::vector<light *> lights;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
                 models.push_back(static_cast<__VN_Model *>(node->data));
+            else if (node->type == VN_GRAF_SPOT)
+                lights.push_back(static_cast<light *>(node->data));
         VN_glbDuplic = formerOptions;
         VN_uniqueNameFlag = 1;
         AnimatedScene::TearDown();
+        std::ranges::for_each(lights, VN_lightDispose);
     }
 
     __VN_Model *show(const char *name, __VN_Model *father, VN_Vector place, VN_Vector turn = {})
