@@ -112,6 +112,15 @@ static VN_RGBA lightAlong(VN_Ray way, const light &source, const vn_Foot &foot, 
 static VN_RGBA passedLight(const light &source, const vn_Foot &foot, const vn_Shine &shine, int known)
 {
     const VN_Ray way = vn_firstWay(foot, shine);
+    const bool isGrazing = vn_grazes(foot.up, shine.towards);
+
+    // In smoke and glass, most rays meet transparent surfaces alone: one search is enough for them.
+    if (!known && !isGrazing && !source.selective && foot.triangle->renderFlags & VN_RENDER_SEE_THROUGH) {
+        const VN_RGBA passed = lightAlong(way, source, foot, 0);
+        if (std::max({passed.red, passed.green, passed.blue}) > source.umbra)
+            return passed;
+    }
+
     bool isShaded = known == 1 + VN_OPAQUE;
     if (!known) { // this search also finds models that the light does not light
         known = 1 + vn_boxTreeObstacle(VN_database.boxes, &way, foot.triangle, vn_rayMargin);
@@ -119,7 +128,7 @@ static VN_RGBA passedLight(const light &source, const vn_Foot &foot, const vn_Sh
             known == 1 + VN_OPAQUE && (!source.selective || vn_meetsOthers(way, foot.triangle, source));
     }
     const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
-    if (isShaded || (isPassable && !vn_grazes(foot.up, shine.towards)))
+    if (isShaded || (isPassable && !isGrazing))
         return lightAlong(way, source, foot, known);
     return lightAlong(wayFrom(foot.onRoundSurface(), shine), source, foot, 0);
 }
