@@ -382,6 +382,7 @@ void VN_cutSelected()
 
     const int opened = VN_historyOpenCluster();
     std::vector<__VN_Model *> cut;
+    const __VN_Model *unbent = nullptr;
     for (__VN_Model *model : models) {
         if (!mayChangeShared(model, "Cutting nodes from this hierarchy might induce"))
             break;
@@ -392,13 +393,15 @@ void VN_cutSelected()
             refuse(reason);
             break;
         }
-        if (wasBent && !isBentByOthers(model))
-            vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its own shape again.", model->name);
+        if (!unbent && wasBent && !isBentByOthers(model))
+            unbent = model;
         vn_keepInherited(model, father, true);
         cut.push_back(model);
     }
     if (opened)
         VN_historyCloseCluster();
+    if (unbent)
+        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its own shape again.", unbent->name);
     runFormulas(cut);
     tellChangedValues(cut, nullptr);
     VN_cleanUpGlist(0);

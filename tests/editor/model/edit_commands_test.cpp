@@ -193,7 +193,7 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
 // Formulas read the pole's place relative to its parent.
 TEST_F(EditCommands, TellWhatRegroupingChanges)
 {
-    __VN_Model *tent = make("tent"), *pole = make("pole", 2), *echo = make("echo", 3);
+    __VN_Model *tent = make("tent"), *pole = make("pole", 2), *echo = make("echo", 3), *peg = make("peg");
     VN_Expression *formula = nullptr;
     VN_genCusExprParsingTree("echo.etrny = pole.etrnx", nullptr, 0, &formula, 1, nullptr);
     ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
@@ -206,12 +206,13 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
     EXPECT_EQ(told([&] { VN_doFather(click(gl::MIDDLEMOUSE, tent)); }),
               "Formulas now read \"pole\" relative to \"tent\".\n");
 
+    VN_modelCreateParent(nodeOf(tent), nodeOf(peg), 0);
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
     vn_modelPutIntoLattice(tent, 1, vn_latticeAround(tent, 1, cells, kinds));
-    select({pole});
+    select({pole, peg}); // one message for all that is cut
     EXPECT_EQ(told(VN_cutSelected),
-              "\"pole\" has its own shape again.\nFormulas now read \"pole\" relative to the world.\n");
+              "\"peg\" has its own shape again.\nFormulas now read \"pole\" relative to the world.\n");
 
     VN_itemSetConstraint(pole, VN_GRAF_MODEL, tent, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
     select({pole});
