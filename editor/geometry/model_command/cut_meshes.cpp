@@ -134,8 +134,8 @@ static double heightOf(const VN_PlaneCoef &ground, const VN_Vector &at)
 // Returns the rounding error of the height of a place that was computed in single precision.
 static double roundingAt(const VN_PlaneCoef &ground, const VN_Vector &at)
 {
-    return FLT_EPSILON * (std::fabs(ground.a * at.x) + std::fabs(ground.b * at.y) + std::fabs(ground.c * at.z) +
-                          std::fabs(ground.d));
+    return FLT_EPSILON * (std::fabs(ground.a * at.x) + std::fabs(ground.b * at.y) +
+                          std::fabs(ground.c * at.z) + std::fabs(ground.d));
 }
 
 static bool isMet(const VN_Mesh *mesh, const VN_PlaneCoef &ground)
