@@ -3,14 +3,16 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
 #include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 
 // Gives the current scene a formula, such as "ball.etrny += 3".
-inline void addFormula(const std::string &formula)
+inline void addFormula(const std::string &formula, std::vector<VN_ExpVarDef> vars = {})
 {
     VN_Expression *expression = nullptr;
-    VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
+    VN_genCusExprParsingTree(formula.c_str(), vars.data(), int(vars.size()), &expression, 1, nullptr);
     ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1))
         << formula << ": " << VN_expGetParsingErrorMsg();
 }

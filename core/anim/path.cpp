@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string_view>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path/path_item.h"
+#include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
 #include "core/geometry/spline.h"
@@ -249,6 +251,15 @@ void vn_itemSetPath(void *record, VN_GrafType type, __VN_Model *path)
 
 // --- new paths
 
+static constexpr std::string_view defaultName = "path"; // the scene adds a number
+
+bool vn_pathHasDefaultName(const __VN_Elem *path)
+{
+    const std::string_view name = path && path->listNode ? path->listNode->name : "";
+    return name.starts_with(defaultName) &&
+           name.find_first_not_of("0123456789_", defaultName.size()) == name.npos;
+}
+
 __VN_Model *VN_pathNew(VN_SplineType type)
 {
     VN_Spline *spline = VN_splineAllocate();
@@ -260,7 +271,7 @@ __VN_Model *VN_pathNew(VN_SplineType type)
     VN_splineUpdateMatrix(spline);
     VN_allDummy(spline);
 
-    __VN_Model *path = VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "path");
+    __VN_Model *path = VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, defaultName.data());
     if (!path) {
         VN_splineDispose(&spline);
         return nullptr;

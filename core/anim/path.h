@@ -38,6 +38,7 @@ int vn_pathRelationId(VN_GrafType type); // from the table; -1: items of this ty
 // ---- Putting an item on a path and taking it off. `item` is the record that a node of the given type shows
 
 __VN_Model *VN_pathNew(VN_SplineType type); // adds a model "path" with an empty spline to the scene
+bool vn_pathHasDefaultName(const __VN_Elem *path); // whether the path still has its name from VN_pathNew
 
 // Sets pointer and relation; path null: takes the item off. The caller handles the path curve
 void vn_itemSetPath(void *item, VN_GrafType type, __VN_Model *path);

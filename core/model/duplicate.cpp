@@ -213,8 +213,8 @@ static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
     if (kind && model->orgdef)
         copy->orgdef = kind->copy(model->orgdef);
     void *geometry = kind ? copyChosen(model, kind, source) : copyMetaRecord(model, copy);
-    if (geometry && model->type == VN_MODELTYPE_MESH &&
-        model->nbdef > 1) // shapes have old ones below a deformer
+    // Shapes below a deformer have old normals.
+    if (geometry && model->type == VN_MODELTYPE_MESH && model->nbdef > 1)
         vn_meshRenewPolygonNormals(static_cast<VN_Mesh *>(geometry));
     if (geometry && !VN_modelAddDefinition(copy, model->type, geometry) && kind)
         kind->dispose(geometry);
@@ -433,8 +433,8 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
     if (to->path && toElem) // a copied path doesn't know yet that keys are linked to its points
         vn_pathNoteKeys(VN_edFindFcv(toElem, VN_RELGR_TRANSFO, VN_REL_MODEL_PATH), to->path);
 
-    // If only some axes of a hand have keys, the others are those of its goal. At this frame it may be out of reach. The
-    // copy has the pose already, and edits drop only solved goals, so that the hand comes along.
+    // If only some axes of a hand have keys, the others are those of its goal. At this frame the goal may be out
+    // of reach. The copy has the pose already, and edits drop only solved goals, so that the hand comes along.
     if (from->invKin && from->invKin->goalState != VN_IKGOAL_NONE && vn_invKinUsersAxes(to)) {
         to->invKin->goal = from->invKin->goal;
         to->invKin->goalState = VN_IKGOAL_SOLVED;

@@ -24,7 +24,7 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
-#include "core/kinematics/constraint.h"
+#include "core/kinematics/constraint/limit.h"
 #include "core/matter/material.h"
 #include "core/matter/own_looks.h"
 #include "core/model/bare_model.h"
@@ -369,7 +369,7 @@ static void placeOf(const __VN_GrafNode *node, float place[4][4])
 
 // Updates the scene and warns if an object jumps: keys and constraints set the transformation of a frozen model again,
 // and objects that follow the model move with its axes.
-static void refreshAndTellWhatJumps(const std::vector<__VN_GrafNode *> &frozen)
+static void refreshAndTellWhatJumps()
 {
     struct Place {
         __VN_GrafNode *node;
@@ -390,10 +390,14 @@ static void refreshAndTellWhatJumps(const std::vector<__VN_GrafNode *> &frozen)
             return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" jumps: keys or constraints place it.",
                                    VN_grafnodeGetName(before.node));
     }
-    for (__VN_GrafNode *node : frozen)
-        if (vn_isConstrained(node))
-            return vn_printMessage(VN_SEVERITY_WARNING, "Constrained \"%s\" may differ in other frames.",
-                                   VN_grafnodeGetName(node));
+}
+
+// Returns whether a constraint scales or turns the model before what is frozen acts on its points. The model then moves
+// otherwise as soon as the reference does.
+static bool followsOtherwise(__VN_Model *model, const Frozen &frozen)
+{
+    return (frozen.last > VN_ATTR_MODEL_SCALING && vn_constraintOf(model, VN_REL_SCALING_CONSTRAINT)) ||
+           (frozen.last > VN_ATTR_MODEL_ROTATION && vn_constraintOf(model, VN_REL_ORIENTATION_CONSTRAINT));
 }
 
 // Returns false if no model could be frozen.
@@ -413,6 +417,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     const vn_SharedLooks shared;
     std::unordered_map<const __VN_Model *, Stretched> stretched;
     bool isShearedInGroup = false;
+    const __VN_Model *follower = nullptr;
     for (__VN_GrafNode *node : models) {
         if (vn_isGivenUp())
             break;
@@ -421,15 +426,20 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
             continue;
         VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
         const __VN_Model former = vn_bareModel(*model);
+        if (!follower && followsOtherwise(model, frozenOf(model, kind)))
+            follower = model;
         freeze(model);
         for (__VN_GrafNode *instance : instances)
             if (VN_modelMasterFromInstance(vn_grafnodeModel(instance)) == model)
                 holdInstance(instance, model, former);
         isShearedInGroup = isShearedInGroup || shearsInInstances(former, model, &stretched);
     }
+    if (follower)
+        vn_printMessage(VN_SEVERITY_WARNING, "Constrained \"%s\" may differ in other frames.",
+                        follower->name);
     if (isShearedInGroup)
         tellOfShear();
-    refreshAndTellWhatJumps(models); // objects that follow the models are updated, too
+    refreshAndTellWhatJumps(); // objects that follow the models are updated, too
     VN_refreshCounter();
     return true;
 }

@@ -286,16 +286,11 @@ __VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
 // Warns about what gives a master its shape in each frame, but not the copies.
 static void tellWhatStands(const std::vector<__VN_Model *> &masters)
 {
-    const auto isZipped = [](__VN_Model *model) {
-        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-        return elem && vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0;
-    };
     for (__VN_Model *master : masters)
         for (__VN_Model *part = master; part; part = VN_modelNextSon(master, part))
-            if (int branch; isZipped(part) || part->waves || VN_modelSplineFitting(part, &branch) ||
+            if (int branch; part->waves || VN_modelSplineFitting(part, &branch) ||
                             VN_modelPatchFitting(part, &branch) || VN_quickStretchActive(part) ||
-                            vn_hasHeldClusters(part) || vn_cusEffectOn(part) ||
-                            VN_modelHasRegenModellingRel(part))
+                            vn_hasHeldClusters(part) || vn_cusEffectOn(part) || VN_modelHasModellingRel(part))
                 return vn_printMessage(VN_SEVERITY_WARNING, "The copy keeps the present shape of \"%s\".",
                                        part->name);
 }

@@ -382,7 +382,7 @@ void VN_cutSelected()
 
     const int opened = VN_historyOpenCluster();
     std::vector<__VN_Model *> cut;
-    const __VN_Model *unbent = nullptr;
+    const __VN_Model *straightened = nullptr;
     for (__VN_Model *model : models) {
         if (!mayChangeShared(model, "Cutting nodes from this hierarchy might induce"))
             break;
@@ -393,16 +393,16 @@ void VN_cutSelected()
             refuse(reason);
             break;
         }
-        if (!unbent && wasBent && !isBentByOthers(model))
-            unbent = model;
+        if (!straightened && wasBent && !isBentByOthers(model))
+            straightened = model;
         vn_keepInherited(model, father, true);
         cut.push_back(model);
     }
     if (opened)
         VN_historyCloseCluster();
-    if (unbent)
-        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its own shape again.", unbent->name);
     runFormulas(cut);
+    if (straightened)
+        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its own shape again.", straightened->name);
     tellChangedValues(cut, nullptr);
     VN_cleanUpGlist(0);
     vn_refreshAll();

@@ -319,9 +319,8 @@ static void tellIgnoredAxis(const std::vector<__VN_GrafNode *> &constrained)
         int steps;
         const __VN_Model *first = VN_invKinGetSubChainFirstJnt(model, 0, 0, &steps);
         if (first && first != model && !vn_constraintOf(model, VN_REL_DIRECTION_CONSTRAINT))
-            return vn_printMessage(VN_SEVERITY_WARNING,
-                                   "\"%s\" ignores it: constrain \"%s\", the first joint.", model->name,
-                                   first->name);
+            return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" ignores it: use the first joint, \"%s\".",
+                                   model->name, first->name);
     }
 }
 

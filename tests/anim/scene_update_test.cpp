@@ -19,18 +19,7 @@
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
 #include "tests/anim/animated_scene.h"
-
-namespace
-{
-testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tolerance = 1e-4f)
-{
-    if (std::fabs(a.x - b.x) <= tolerance && std::fabs(a.y - b.y) <= tolerance &&
-        std::fabs(a.z - b.z) <= tolerance)
-        return testing::AssertionSuccess();
-    return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
-                                       << ", " << b.y << ", " << b.z << ")";
-}
-} // namespace
+#include "tests/near.h"
 
 class SceneUpdate : public AnimatedScene
 {

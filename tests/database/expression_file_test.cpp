@@ -1,12 +1,12 @@
 #include <map>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/saved_scene.h"
+#include "tests/formula.h"
 
 class ExpressionFiles : public SavedScene
 {
@@ -15,16 +15,6 @@ class ExpressionFiles : public SavedScene
     {
         VN_frameCurrent = 1;
         SavedScene::TearDown();
-    }
-
-    void drive(const char *formula, std::vector<VN_ExpVarDef> vars = {})
-    {
-        const int count = int(vars.size());
-        ASSERT_FALSE(VN_validCustomExpress(formula, vars.data(), count, nullptr, 1))
-            << formula << ": " << VN_expGetParsingErrorMsg();
-        VN_Expression *expression;
-        VN_genCusExprParsingTree(formula, vars.data(), count, &expression, 1, nullptr);
-        EXPECT_TRUE(VN_edElementSetExpression(expression, nullptr, -1));
     }
 
     __VN_Model *model(int index) { return static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, index)->data); }
@@ -38,10 +28,10 @@ TEST_F(ExpressionFiles, KeepASceneAsItIs)
     show("belt");
     animate(show("wheel"), VN_FCV_MODEL_TRANSLATION_X, 5);
     char name[] = "A", text[] = "axle1.rotz * 2 + RAND(3, 1, 6)";
-    drive("wheel1.rotz = -2 * ( A + axle1.etrnx )", {{name, text}});
-    drive("wheel1.etrnx += 2 - Fc");
-    drive("belt1.G.etrny = ctr_dist(wheel1., axle1.) / (wheel1.etrnx * 2)");
-    drive("axle1.rotz = Fc");
+    addFormula("wheel1.rotz = -2 * ( A + axle1.etrnx )", {{name, text}});
+    addFormula("wheel1.etrnx += 2 - Fc");
+    addFormula("belt1.G.etrny = ctr_dist(wheel1., axle1.) / (wheel1.etrnx * 2)");
+    addFormula("axle1.rotz = Fc");
 
     const auto files = [&] {
         std::map<std::string, std::string> all;
@@ -75,7 +65,7 @@ TEST_F(ExpressionFiles, KeepASceneAsItIs)
             EXPECT_TRUE(saved.contains(name) && saved.at(name) == bytes) << name;
     }
 
-    drive("axle1.etrnz = 1");
+    addFormula("axle1.etrnz = 1");
     EXPECT_NE(0, save(db));
     EXPECT_NE(std::string::npos, read("db/EXPRESSIONS/gears.2-0.exp").find("EXPRESSION expr5.1-0"));
 }
@@ -85,7 +75,7 @@ TEST_F(ExpressionFiles, AreWrittenWithoutNamesOfElements)
     show("axle");
     show("wheel");
     char name[] = "A", text[] = "axle1.rotx";
-    drive("wheel1.rotz -= 2.50 * ( A + wheel1.rotx )", {{name, text}});
+    addFormula("wheel1.rotz -= 2.50 * ( A + wheel1.rotx )", {{name, text}});
     const auto *expression = static_cast<VN_Expression *>(elem(VN_CHAP_EXPRESSIONS, 1)->data);
     EXPECT_EQ(
         "MOD  rotz ret_el \n"
@@ -125,8 +115,8 @@ TEST_F(ExpressionFiles, NameAnExpressionThatCantBeRead)
     nameScene("gears");
     show("axle");
     show("wheel");
-    drive("wheel1.etrnx = axle1.etrnx + 5");
-    drive("wheel1.etrny = 4");
+    addFormula("wheel1.etrnx = axle1.etrnx + 5");
+    addFormula("wheel1.etrny = 4");
     EXPECT_NE(0, save(db));
     const std::filesystem::path path = folder / "db/EXPRESSIONS/gears.1-0.exp";
     std::string text = read("db/EXPRESSIONS/gears.1-0.exp");

@@ -6,7 +6,6 @@
 #include <map>
 #include <utility>
 
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"

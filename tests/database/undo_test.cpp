@@ -14,7 +14,6 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
@@ -370,9 +369,8 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
         node->colour = VN_color4 + VN_select7WM; // differs from the colour of new objects
     const auto nameOf = [](const __VN_Model *model) { return std::string(model->name); };
     for (const std::string &formula : {nameOf(follower) + ".scalx = 1 + " + nameOf(hand) + ".rotx / 90",
-                                       nameOf(hand) + ".scaly = 2 * " + nameOf(arm) + ".scalx"}) {
+                                       nameOf(hand) + ".scaly = 2 * " + nameOf(arm) + ".scalx"})
         addFormula(formula);
-    }
     switchOff(follower, VN_REL_POSITION_CONSTRAINT);
     switchOff(follower, VN_REL_EXPRESSION_LINK);
     evaluate();
@@ -525,9 +523,7 @@ TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
         const char *parameter = VN_attdictGetNameFromFcurve(&VN_ATD, fcvType);
         const std::string formula =
             std::string(wheel->name) + "." + parameter + " = 5 + 2 * " + axle->name + "." + parameter;
-        VN_Expression *expression = nullptr;
-        VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
-        EXPECT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        addFormula(formula);
         evaluate();
     };
     evaluate();
@@ -985,12 +981,8 @@ TEST_F(Undo, FormulasFindTheTexturesThatTheyDriveAgain)
     }
     __VN_LclMap *print = newPicture();
     vn_modelWear(ball, std::span(&print, 1));
-    for (const std::string &formula : {std::string(print->name) + ".t2uoff = T",
-                                       std::string(ball->mtrl[0]->texture2D->name) + ".t2uoff = 2 * T"}) {
-        VN_Expression *expression = nullptr;
-        VN_genCusExprParsingTree(("T2D " + formula).c_str(), nullptr, 0, &expression, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
-    }
+    addFormula("T2D " + std::string(print->name) + ".t2uoff = T");
+    addFormula("T2D " + std::string(ball->mtrl[0]->texture2D->name) + ".t2uoff = 2 * T");
 
     vn_historyBeginCommand("textures of another model");
     VN_txtCopyFromSetup(ball, box, 1, 1);

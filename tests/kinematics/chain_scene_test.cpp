@@ -1,7 +1,6 @@
 #include <map>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/elementfile/model_record.h"
@@ -223,11 +222,10 @@ TEST_F(ChainScene, AHeldChainComesAlongWithWhatItsRootFollows)
         VN_itemSetConstraint(root, VN_GRAF_MODEL, ball, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         at(0);
         const float reach = length(end->gtrs - root->gtrs);
-        if (byFormula) {
+        if (byFormula)
             addFormula("ball.etrnx = 25 + T");
-        } else {
+        else
             VN_itemSetConstraint(ball, VN_GRAF_MODEL, post, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
-        }
         at(0);
         EXPECT_GT(length(root->gtrs), 20);
         EXPECT_NEAR(reach, length(end->gtrs - root->gtrs), 1e-4f) << byFormula;
@@ -253,8 +251,7 @@ TEST_F(ChainScene, AHeldChainStaysWhereItIsWhenATieIsRefused)
         EXPECT_GT(length(end->gtrs - place), 20);
 
         if (tie == FORMULA) {
-            const std::string text = "cart" + number + ".etrny = hips" + number + ".etrny";
-            addFormula(text);
+            addFormula("cart" + number + ".etrny = hips" + number + ".etrny");
             VN_edRemoveElemExpressions(dict, elemOf(cart), chapter(VN_CHAP_MODELS), elemOf(cart)->index);
         } else if (tie == POINTS) {
             VN_edElmSetPntsConstr(cart, hips, root, nullptr, VN_REL_TWO_POINT_CONSTRAINT);
@@ -274,9 +271,7 @@ TEST_F(ChainScene, JointsTakeFormulasOfTheirNeighbours)
 {
     __VN_Model *end = addChain(3, 0.2f), *last = end->father, *middle = last->father, *first = middle->father;
     const auto drive = [](const std::string &formula) {
-        VN_Expression *expression = nullptr;
-        VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
-        EXPECT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        addFormula(formula);
         EXPECT_TRUE(VN_elemdictTopoSort(&VN_RD, vn_currentDict(), &vn_currentDict()->updList, 0, 0))
             << formula;
     };

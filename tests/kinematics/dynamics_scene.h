@@ -7,6 +7,7 @@
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 #include "tests/database/saved_scene.h"
+#include "tests/near.h"
 
 // A scene with bodies and the models that act on them
 class DynamicsScene : public SavedScene
@@ -46,13 +47,5 @@ class DynamicsScene : public SavedScene
         VN_dynaLinkRootToGravity(model);
         VN_dynachnGeometryUpdate(model);
         return model;
-    }
-
-    static testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tolerance = 1e-3f)
-    {
-        if (length(a - b) <= tolerance)
-            return testing::AssertionSuccess();
-        return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
-                                           << ", " << b.y << ", " << b.z << ")";
     }
 };

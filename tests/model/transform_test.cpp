@@ -12,21 +12,12 @@
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
+#include "tests/near.h"
 
 namespace
 {
 
 constexpr float QUARTER = 1.57079633f;
-
-testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tolerance = 1e-4f)
-{
-    if (std::fabs(a.x - b.x) <= tolerance && std::fabs(a.y - b.y) <= tolerance &&
-        std::fabs(a.z - b.z) <= tolerance)
-        return testing::AssertionSuccess();
-
-    return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
-                                       << ", " << b.y << ", " << b.z << ")";
-}
 
 // A father scaled by 2, turned by 90 degrees about Z and placed at (10, 0, 0), with a son and a grandson
 struct Family : testing::Test {

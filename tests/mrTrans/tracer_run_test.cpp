@@ -4,12 +4,12 @@
 #include <set>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/dbdir.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
+#include "tests/formula.h"
 #include "tests/mrTrans/tracer_scene.h"
 #include "tests/render/rendered_scene.h"
 
@@ -136,10 +136,7 @@ TEST_F(TracerRun, TheSceneStandsAtThePresentFrame)
 TEST_F(TracerRun, FieldsAreThoseOfTheOtherRenderer)
 {
     __VN_Model *runner = addSquare("runner", paint("green", 0, 1, 0), 0.5f, 1);
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree((std::string(runner->name) + ".etrnx = 4 * Fc - 4").c_str(), nullptr, 0,
-                             &formula, 1, nullptr);
-    ASSERT_TRUE(formula && VN_edElementSetExpression(formula, nullptr, -1));
+    addFormula(std::string(runner->name) + ".etrnx = 4 * Fc - 4");
     VN_defaultControl.onfields = 1;
 
     const auto greenColumns = [&](const char *field) {

@@ -25,6 +25,7 @@ class RenderScene : public MaterialScene
         VN_resdir = resources;
         vn_makeRenderArena();
         VN_renControlInit(&VN_defaultControl);
+        VN_defaultControl.zinfo = 0; // the initialiser leaves it as it was
         VN_fadeInit(&VN_defaultControl.fade);
         VN_fogInit(&VN_defaultControl.fog);
         VN_ren = VN_defaultControl;

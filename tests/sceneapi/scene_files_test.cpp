@@ -12,8 +12,6 @@
 #include <set>
 
 #include "core/anim/element_anim.h"
-#include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
@@ -34,6 +32,7 @@
 #include "sceneapi/texture.h"
 #include "sceneapi/updatelist.h"
 #include "tests/built.h"
+#include "tests/formula.h"
 #include "tests/sceneapi/databases.h"
 
 namespace
@@ -473,9 +472,7 @@ TEST_F(SceneFiles, AModelIsSavedWithoutWhatFormulasAdd)
     ASSERT_EQ(0, QLN_elementSave(&plain, &other, &car)) << said();
     ASSERT_EQ(0, QLN_elementSaveAs(&plain, &other, &car, "alone")) << said();
     qln_inScene(&other, [] {
-        VN_Expression *formula = nullptr;
-        VN_genCusExprParsingTree("MOD car.etrnx += 3", nullptr, 0, &formula, 1, nullptr);
-        EXPECT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        addFormula("MOD car.etrnx += 3");
         VN_sceneFrameUpdate(VN_frameCurrent);
         return 0;
     });
@@ -492,9 +489,7 @@ TEST_F(SceneFiles, AModelIsSavedWithoutWhatFormulasAdd)
 TEST_F(SceneFiles, WhatHasAFileIsSavedAndTheRestRefused)
 {
     qln_inScene(&other, [] {
-        VN_Expression *formula = nullptr;
-        VN_genCusExprParsingTree("MOD car.etrnx = 3", nullptr, 0, &formula, 1, nullptr);
-        EXPECT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        addFormula("MOD car.etrnx = 3");
         return 0;
     });
     ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();

@@ -250,6 +250,7 @@ const Case cases[] = {
     {"a live boolean in two bent groups", {groupLattice, holeOnCurve}, {nothing}},
     {"a part that goes on", {movingHat}, {hideForAWhile}},
     {"a skin in a lattice", {skin, groupLattice}, {hideForAWhile}},
+    {"a skin with a lattice, on a curve", {skin, ownLattice, groupCurve}, {nothing}},
 };
 
 std::string makeColumn(const Case &each)

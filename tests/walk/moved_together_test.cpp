@@ -16,7 +16,6 @@
 #include <vector>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/path.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
@@ -56,6 +55,7 @@
 #include "samples/bodies.h"
 #include "samples/scene_maker.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/formula.h"
 #include "tests/walk/program.h"
 #include "tests/walk/scene.h"
 
@@ -396,13 +396,6 @@ void makeOlder()
     reopenCurrent();
 }
 
-void drive(const std::string &formula)
-{
-    VN_Expression *expression;
-    VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
-    VN_edElementSetExpression(expression, nullptr, -1);
-}
-
 } // namespace
 
 // In older versions, live surfaces moved twice as far as their group. When the group first moves, however that happens,
@@ -439,7 +432,7 @@ TEST(MovedTogether, ByAGroupOfAnOlderScene)
                      VN_itemSetConstraint(cart.model(), VN_GRAF_MODEL, findModel(pilot.c_str()),
                                           VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
                  }},
-                {"formula", [&] { drive(cart.name + ".etrny = 0.2 * Fc"); }},
+                {"formula", [&] { addFormula(cart.name + ".etrny = 0.2 * Fc"); }},
                 {"keys",
                  [&] {
                      animate(cart.model(), VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{1, 10}, {last, 80}});
@@ -635,13 +628,13 @@ TEST(MovedTogether, WithFormulasThatAdd)
                                     glove = line("glove", {});
                   animate(findModel(buoy.c_str()), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR,
                           {{1, 9}, {last, 12}});
-                  drive(buoy + ".etrny += 1 + sin(T * 360)");
-                  drive(buoy + ".rotz += 90 * T");
+                  addFormula(buoy + ".etrny += 1 + sin(T * 360)");
+                  addFormula(buoy + ".rotz += 90 * T");
                   __VN_Model *joint = newChain({1, 2, 0}, -40, {3, 3})[1];
                   const std::string hand = joint->son->name;
                   join(body, VN_modelRoot(joint)->name);
                   join(hand, glove);
-                  drive(hand + ".etrny += 1 + sin(T * 360)");
+                  addFormula(hand + ".etrny += 1 + sin(T * 360)");
                   animate(findModel(body.c_str()), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR,
                           {{7, 0}, {last, 20}}); // at last out of the hand's reach
                   const Film start = film();

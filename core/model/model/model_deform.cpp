@@ -363,7 +363,8 @@ void VN_modelReadjustDefinition(__VN_Model *model)
         points.emplace(model);
     if (model->nbdef > 0) {
         const bool skin = vn_modelIsSkin(model);
-        if (!(skin && VN_glbAnim.evaluating))
+        // A skin that was just posed for this frame isn't deformed yet.
+        if (!(skin && VN_glbAnim.evaluating && (model->flags & VN_MARK_SKIN_POSED)))
             restart(model, skin);
         if (!deform(model, skin, true) && model->nbCus == 0 && model->latdep == model &&
             !(skin && VN_envelopActive(model)))

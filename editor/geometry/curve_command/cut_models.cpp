@@ -160,7 +160,7 @@ void vn_modelCut(VN_Event *event)
                             model->type == VN_MODELTYPE_NURBS_SURFACE ||
                             model->type == VN_MODELTYPE_NURBS_CURVE;
     if (!isCuttable) {
-        vn_warnUser("A curve or a surface must be selected.");
+        vn_warnUser("Select a curve, a patch or a NURBS surface first.");
         return;
     }
     int pick = 0;
@@ -232,7 +232,7 @@ void vn_mdlClose()
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE) {
         closeNurbs(model);
     } else {
-        vn_warnUser("A curve or a surface must be selected.");
+        vn_warnUser("Select a curve, a patch or a NURBS surface first.");
     }
     vn_refreshSelected();
     VN_mdlStatusMessages();

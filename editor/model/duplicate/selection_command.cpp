@@ -266,8 +266,7 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const CopiedNod
         left.push_back("visibility keys"); // only missed if keys are copied
     if (VN_glbDuplic.transfoAnim && vn_explicitPath(elem))
         left.push_back("trajectory");
-    const bool isZipped = elem && vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0;
-    if (VN_modelHasRegenModellingRel(model) || isZipped)
+    if (VN_modelHasModellingRel(model))
         left.push_back("construction"); // the copy doesn't follow the curves or operands
 
     // Without these, copies keep the present shape, which is only missed if keys are copied. But skins that are copied

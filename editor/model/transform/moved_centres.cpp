@@ -1,11 +1,9 @@
 #include "editor/model/transform/moved_centres.h"
 
-#include <string_view>
-
 #include "core/anim/fcurve.h"
+#include "core/anim/path.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
-#include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/algo_type.h"
@@ -18,13 +16,12 @@
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 
-// Returns whether saved keys have made the path, and nothing else needs it. Only its name tells: VN_pathNew calls it
-// "path" with a number, while drawn curves are called after their kind, or as the user likes.
+// Returns whether saved keys have made the path, and nothing else needs it. Only its name tells: drawn curves are called
+// after their kind, or as the user likes.
 static bool isMadeByKeys(__VN_Model *path, const VN_PathItem &item)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(path, nullptr);
-    const std::string_view name = elem && elem->listNode ? elem->listNode->name : "";
-    if (!name.starts_with("path") || name.find_first_not_of("0123456789_", 4) != name.npos)
+    if (!vn_pathHasDefaultName(elem))
         return false;
     for (const VN_ARelation &relation : vn_relations(elem->backward))
         if (relation.chapter != item.chapter || relation.elem != item.index)

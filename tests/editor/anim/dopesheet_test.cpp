@@ -9,7 +9,6 @@
 #include "core/anim/dopesheet_rows.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/deform/cluster.h"
@@ -484,8 +483,7 @@ TEST_F(DopeSheet, ConstraintsThatAreSwitchedOffLetGoOfClusters)
 TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
 {
     __VN_Model *leg = moving("leg", {0, 40}), *arm = moving("arm", {0, 40});
-    const std::string text = leg->name + std::string(".etrnx += 100");
-    addFormula(text);
+    addFormula(leg->name + std::string(".etrnx += 100"));
     const auto expect = [&](int frame, float ofArm, float ofLeg) {
         VN_sceneFrameUpdate(frame);
         EXPECT_NEAR(x(arm), ofArm, 1e-3f) << frame;

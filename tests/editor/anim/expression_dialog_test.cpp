@@ -1,6 +1,5 @@
 #include "core/anim/access_info.h"
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/dbdir.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -15,6 +14,7 @@
 #include "editor/anim/expression.h"
 #include "tests/anim/item_scene.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/formula.h"
 
 using namespace dialogs;
 
@@ -184,11 +184,7 @@ TEST_F(ExpressionDialog, RefusesWhatIsNoParameter)
 
 TEST_F(ExpressionDialog, KeepsHowAFormulaIsAssigned)
 {
-    VN_Expression *expression = nullptr;
-    VN_genCusExprParsingTree((wheelY + " += 2").c_str(), nullptr, 0, &expression, 1, nullptr);
-    char *name = nullptr;
-    ASSERT_TRUE(VN_edElementSetExpression(expression, &name, -1));
-    free(name);
+    addFormula(wheelY + " += 2");
     const auto valueAbove = [this](float own) {
         wheel->trans.y = own;
         at(1);

@@ -7,7 +7,6 @@
 #include <functional>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
@@ -196,9 +195,8 @@ TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
     VN_Camera *camera = VN_procData->camera;
     __VN_Elem *ofCamera = VN_edGetElemFromCamera(camera, nullptr);
     for (const std::string &text : {elemOf(ball)->listNode->name + std::string(".etrnx += 3"),
-                                    "CAM " + std::string(ofCamera->listNode->name) + ".cmetnx += 3"}) {
+                                    "CAM " + std::string(ofCamera->listNode->name) + ".cmetnx += 3"})
         addFormula(text);
-    }
     at(1);
     const float ofBall = ball->trans.x, seen = camera->position.x;
     vn_historyBeginCommand("Save keys");
@@ -220,8 +218,7 @@ TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
     VN_modelCreateParent(nodeOf(cart), nodeOf(son), 0);
     place(cart, {5, 0, 0});
     for (__VN_Model *model : {ball, son}) {
-        const std::string text = elemOf(model)->listNode->name + std::string(".etrnx += 3");
-        addFormula(text);
+        addFormula(elemOf(model)->listNode->name + std::string(".etrnx += 3"));
         for (const int frame : {1, 11}) {
             at(frame);
             const float place = model->gtrs.x;
@@ -584,8 +581,7 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
                  {".rotx = 3 * Fc + ", ball, true},
                  {".rotx = 3 * Fc + ", hand, false}};
     for (const auto &[formula, selected, hasTime] : cases) {
-        const std::string text = std::string(ball->name) + formula + hand->name + ".rotx";
-        addFormula(text);
+        addFormula(std::string(ball->name) + formula + hand->name + ".rotx");
         selectOnly(selected ? nodeOf(selected) : nullptr);
         const std::string said = timing(!selected, {DialogUser::typed(OFFSET, "5"), {OK}});
         EXPECT_EQ(hasTime, said.find("expressions of time") != std::string::npos) << formula << said;

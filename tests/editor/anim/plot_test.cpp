@@ -4,7 +4,6 @@
 #include <functional>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/plot.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"

@@ -5,7 +5,6 @@
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"

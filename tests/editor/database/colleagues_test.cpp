@@ -10,7 +10,6 @@
 #include <map>
 #include <utility>
 
-#include "core/anim/expression_parse.h"
 #include "core/database/autosave.h"
 #include "core/database/dbdir/scene_uses.h"
 #include "core/database/dbdir/write_lock.h"
@@ -282,17 +281,15 @@ class Colleagues : public SavedScene
         VN_historySetActive(wasActive);
     }
 
-    static void drive(const char *text) { addFormula(text); }
-
     // Saves two scenes with a formula each. Both formulas have the same name.
     void saveTownAndPark()
     {
-        drive("MOD ball1.etrnz = 5");
+        addFormula("MOD ball1.etrnz = 5");
         ASSERT_TRUE(saveHere());
         clearScene();
         show("tree");
         nameScene("park");
-        drive("MOD tree1.etrnz = 7");
+        addFormula("MOD tree1.etrnz = 7");
         ASSERT_TRUE(saveByProgram());
     }
 
@@ -495,7 +492,7 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
     VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
     VN_materialAssociate(ball, paint, 1, 0, 0);
     animate(VN_CHAP_MATERIALS, paint, VN_FCV_MATERIAL_DIFFUSE_RED);
-    drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
+    addFormula("MOD ball1.etrnz = 5 + bowl1.etrnx");
     ASSERT_TRUE(saveHere());
 
     const auto only = [&](VN_ChapKind kind) { return *objectsOf(kind).begin(); };
@@ -506,7 +503,7 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
         {"LIGHTS", [&] { static_cast<light *>(only(VN_CHAP_LIGHTS))->umbra -= 0.25f; }},
         {"MATERIALS", [&] { static_cast<__VN_Material *>(only(VN_CHAP_MATERIALS))->reflect += 0.25f; }},
         {"SETUP_VANT", [&] { VN_defaultControl.xres += 8; }},
-        {"EXPRESSIONS", [&] { drive("MOD bowl1.etrnz = 7"); }},
+        {"EXPRESSIONS", [&] { addFormula("MOD bowl1.etrnz = 7"); }},
     };
     int version = 2;
     for (const auto &part : parts) {
@@ -625,7 +622,7 @@ TEST_F(Colleagues, HaveNotEditedWhatTheyUndo)
 // Formulas added since then are in a file of their own, until both files can be read.
 TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
 {
-    drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
+    addFormula("MOD ball1.etrnz = 5 + bowl1.etrnx");
     ASSERT_TRUE(saveHere());
     const std::filesystem::path file = folder / "db/EXPRESSIONS" / filesOf("db/EXPRESSIONS"),
                                 kept = folder / "kept";
@@ -635,7 +632,7 @@ TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
         clearScene();
         ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
         if (version == 2)
-            drive("MOD bowl1.etrnz = 7");
+            addFormula("MOD bowl1.etrnz = 7");
         ++models.at(0)->renderMode;
         ASSERT_TRUE(saveHere());
     }
@@ -660,7 +657,7 @@ TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
 // When the formulas can be read again, they must belong to the same models, which were deleted and restored meanwhile.
 TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
 {
-    drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
+    addFormula("MOD ball1.etrnz = 5 + bowl1.etrnx");
     ASSERT_TRUE(saveHere());
     const std::filesystem::path file = folder / "db/EXPRESSIONS" / filesOf("db/EXPRESSIONS"),
                                 kept = folder / "kept";
@@ -676,7 +673,7 @@ TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
             EXPECT_EQ(1, VN_historyUndoRedo(0));
             EXPECT_EQ(1, VN_historyUndoRedo(1));
             ASSERT_TRUE(saveByProgram());
-            drive(deleted == 0 ? "MOD bowl1.etrnz = 3" : "MOD ball1.etrnz = 3");
+            addFormula(deleted == 0 ? "MOD bowl1.etrnz = 3" : "MOD ball1.etrnz = 3");
             VN_edRemoveExpressionsFromArg(dict, elemOf(models.at(1 - deleted))); // removes the last one
         });
         takeModels();
@@ -766,7 +763,7 @@ TEST_F(Colleagues, KeepTheirFormulasBesideThoseOfASceneThatTheyCannotRead)
 // The other scene was loaded and undone. Its formulas have the same names as those added since.
 TEST_F(Colleagues, ForgetFormulasThatNothingNeedsAnyMore)
 {
-    drive("MOD ball1.etrnz = 5");
+    addFormula("MOD ball1.etrnz = 5");
     ASSERT_TRUE(saveHere());
     const std::filesystem::path file = folder / "db/EXPRESSIONS/town.1-0.exp", kept = folder / "kept";
     std::filesystem::copy(file, kept);
@@ -777,7 +774,7 @@ TEST_F(Colleagues, ForgetFormulasThatNothingNeedsAnyMore)
 
     doAndUndo([&] { ASSERT_EQ(1, load(db, "town.2-0")); });
     takeModels();
-    drive("MOD host1.etrnz = 3");
+    addFormula("MOD host1.etrnz = 3");
     ASSERT_TRUE(saveByProgram());
     std::filesystem::remove(file);
     std::filesystem::rename(kept, file);
@@ -1130,7 +1127,7 @@ TEST_F(Colleagues, KeepPicturesThatCameAfterTheAnswer)
 TEST_F(Colleagues, AreRescuedWithAllFormulasWhileASelectionIsSaved)
 {
     VN_DbInfo *rescued = makeDatabase("rescued");
-    drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
+    addFormula("MOD ball1.etrnz = 5 + bowl1.etrnx");
     std::filesystem::copy_file(folder / "db/MODELS/town-ball1.1-0.hrc",
                                folder / "db/MODELS/town-tree1.1-0.hrc"); // another model's file
     for (const __VN_Model *model : {ball, show("tree")})

@@ -459,7 +459,6 @@ TEST_F(LoadAnimations, GoToASelectedSpotLight)
 {
     VN_pDbiin = &db;
     light *spot = VN_newLight(VN_LIGHT_SPOT);
-    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
     __VN_Elem *interest = VN_edGetElemFromLight(spot, nullptr);
     ASSERT_TRUE(interest);
     writeAnimation({interest->listNode->name}, 10, -1, VN_CHAP_LIGHTS, VN_FCV_SPOT_CONE);
@@ -470,6 +469,7 @@ TEST_F(LoadAnimations, GoToASelectedSpotLight)
     enter(VN_CHAP_ANIMATION, "drive");
     EXPECT_EQ(1, VN_dbLoadHierAnimFromDict(dict, chapter(VN_CHAP_ANIMATION), 0));
     EXPECT_TRUE(VN_edFindFcv(interest, VN_RELGR_PARAM, VN_ATTR_SPOT_CONE));
+    VN_lightDispose(spot);
     VN_pDbiin = nullptr;
 }
 

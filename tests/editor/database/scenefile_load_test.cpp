@@ -4,7 +4,6 @@
 #include <random>
 #include <sstream>
 
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -410,9 +409,8 @@ TEST_F(SceneLoad, IntoASceneKeepsItsCameraItsLengthAndItsSettings)
     makeScene("guest", 70, 48);
     const std::string camera = elem(VN_CHAP_CAMERAS, 0)->listNode->name;
     for (const std::string &text :
-         {"MOD guest1.etrnx = 1 + CAM " + camera + ".cmfov", std::string("SCENE guest.fostrt = 77")}) {
+         {"MOD guest1.etrnx = 1 + CAM " + camera + ".cmfov", std::string("SCENE guest.fostrt = 77")})
         addFormula(text);
-    }
     ASSERT_EQ(1, save(db));
     clearScene();
     cameraFree(VN_procData->camera);

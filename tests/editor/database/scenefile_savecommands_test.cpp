@@ -2,7 +2,6 @@
 #include <numbers>
 #include <utility>
 
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/listnode.h"
@@ -329,11 +328,10 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     __VN_Model *road = show("road");
     animate(ball, VN_FCV_MODEL_ROTATION_Y, 90);
     nameScene("d\xf6rfchen");
-    const auto drive = [&](const std::string &text) { addFormula(text); };
     const std::string name = elemOf(ball)->listNode->name, inside = elemOf(wheel)->listNode->name;
-    drive("MOD " + inside + ".etrnx = 3 + " + name + ".etrny");
-    drive("MOD " + name + ".etrnz = 5 + road1.etrnx"); // the road isn't selected
-    drive("MOD road1.etrny = 7");
+    addFormula("MOD " + inside + ".etrnx = 3 + " + name + ".etrny");
+    addFormula("MOD " + name + ".etrnz = 5 + road1.etrnx"); // the road isn't selected
+    addFormula("MOD road1.etrny = 7");
     ASSERT_EQ(1, save(db));
     dict->db = db;
     VN_DbInfo *client = makeDatabase("client");

@@ -12,7 +12,6 @@
 #include <utility>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"

@@ -4,7 +4,6 @@
 #include <sstream>
 #include <string_view>
 
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/channel/track.h"
 #include "core/matter/render/rencontrol.h"

@@ -5,7 +5,6 @@
 #include <set>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/construction/boolean_relation.h"
 #include "core/construction/curve_extraction.h"
@@ -809,8 +808,7 @@ struct Warnings : OwnLooks {
     }
     void followByFormula(const std::string &driven, const __VN_Model *model)
     {
-        const std::string text = driven + " = 2 * " + model->name + ".etrnx";
-        addFormula(text);
+        addFormula(driven + " = 2 * " + model->name + ".etrnx");
     }
     void lightFrom(__VN_Model *model)
     {

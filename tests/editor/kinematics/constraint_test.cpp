@@ -4,8 +4,6 @@
 #include <optional>
 #include <string_view>
 
-#include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
 #include "core/anim/savekey.h"
@@ -37,18 +35,10 @@
 #include "tests/database/saved_scene.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
+#include "tests/near.h"
 
 namespace
 {
-testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tolerance = 1e-3f)
-{
-    if (std::fabs(a.x - b.x) <= tolerance && std::fabs(a.y - b.y) <= tolerance &&
-        std::fabs(a.z - b.z) <= tolerance)
-        return testing::AssertionSuccess();
-    return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
-                                       << ", " << b.y << ", " << b.z << ")";
-}
-
 VN_Vector axis(const __VN_Model *model, int which)
 {
     return {model->grot[which][0], model->grot[which][1], model->grot[which][2]};
@@ -276,12 +266,8 @@ TEST_F(Constraints, ADogOnALeashIsInOnePlaceInEachFrame)
     *leash = {};
     leash->limitRadius = 5;
     for (const bool jumps : {false, true}) {
-        if (jumps) {
-            VN_Expression *formula = nullptr;
-            const std::string text = dog->name + std::string(".etrny = T");
-            VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
-            ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
-        }
+        if (jumps)
+            addFormula(dog->name + std::string(".etrny = T"));
         std::map<float, VN_Vector> seen;
         for (const float time : {0.0f, 0.5f, 1.0f, 0.25f, 0.0f, 1.0f, 0.5f, 0.25f}) {
             at(time);
@@ -986,8 +972,7 @@ TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
     limit->minLimit[1] = 5;
     at(0);
     EXPECT_TRUE(near({0, 5, 0}, box->gtrs));
-    const std::string text = box->name + std::string(".etrny += 3");
-    addFormula(text);
+    addFormula(box->name + std::string(".etrny += 3"));
     for (const float time : {0.0f, 1.0f, 0.0f}) {
         at(time);
         EXPECT_TRUE(near({0, 8, 0}, box->gtrs)) << time;
@@ -1113,9 +1098,8 @@ TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
     constrain(body, VN_REL_ROTATION_LIMIT, torch);
     const std::string follows = std::string(" + 0 * ") + hand->name + ".etrnx";
     for (const __VN_Model *driven : {foot, torch})
-        for (const char *sum : {".etrnz += 1", ".etrnz += 2"}) {
+        for (const char *sum : {".etrnz += 1", ".etrnz += 2"})
             addFormula(driven->name + (sum + follows));
-        }
     for (const float time : {0.0f, 1.0f, 0.0f}) {
         at(time);
         EXPECT_FLOAT_EQ(3, foot->trans.z) << time;
@@ -1193,8 +1177,7 @@ TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
     place(ball, {1, 2, 3});
     const VN_Vector begun = ball->gtrs;
     animate(car, VN_FCV_MODEL_TRANSLATION_X, 9);
-    const std::string text = std::string(ball->name) + ".G.etrny += 3 + 0 * " + rail->name + ".etrnx";
-    addFormula(text);
+    addFormula(std::string(ball->name) + ".G.etrny += 3 + 0 * " + rail->name + ".etrnx");
     for (const float time : {0.0f, 1.0f, 0.5f, 1.0f}) {
         at(time);
         EXPECT_TRUE(near(begun + VN_Vector{9 * time, 3, 0}, ball->gtrs)) << time;
@@ -1229,10 +1212,7 @@ TEST_F(Constraints, FormulasRollWhatFliesAlongACurve)
     __VN_Model *way = showCurve("way", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {-4, 0, 1}}),
                *rocket = show("rocket");
     constrain(rocket, VN_REL_TANGENT_CONSTRAINT, way);
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree((rocket->name + std::string(".rotx = 10 * Fc")).c_str(), nullptr, 0, &formula, 1,
-                             nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    addFormula(rocket->name + std::string(".rotx = 10 * Fc"));
     for (const int frame : {1, 2, 12, 13, 14, 30}) {
         VN_frameCurrent = frame;
         VN_sceneFrameUpdate(frame);
@@ -1713,10 +1693,8 @@ TEST_F(Constraints, AreNeverLate)
                 ASSERT_EQ(1, constrain(model, relation, reference ? reference : leader));
         if (relationOf(model, VN_REL_POSITION_LIMIT))
             dataOf<VN_RelPosLimData>(model, VN_REL_POSITION_LIMIT)->limitRadius = 2;
-        if (hasFormula) {
-            const std::string text = model->name + std::string(".etrnx = 0.4 * Fc");
-            addFormula(text);
-        }
+        if (hasFormula)
+            addFormula(model->name + std::string(".etrnx = 0.4 * Fc"));
 
         const auto pose = [&](int frame) {
             VN_sceneFrameUpdate(frame);

@@ -17,17 +17,10 @@
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/particle.h"
 #include "tests/database/saved_scene.h"
+#include "tests/near.h"
 
 namespace
 {
-
-testing::AssertionResult near(VN_Vector a, VN_Vector b, float tolerance = 1e-4f)
-{
-    if (length(a - b) <= tolerance)
-        return testing::AssertionSuccess();
-    return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
-                                       << ", " << b.y << ", " << b.z << ")";
-}
 
 VN_Mesh *meshOf(const std::vector<VN_Vector> &points, const std::vector<std::vector<int>> &polygons)
 {

@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey/keying.h"
 #include "core/anim/updlist.h"
@@ -169,9 +167,8 @@ TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
             vn_keyPlacement(end, VN_ATTR_MODEL_TRANSLATION);
         else if (driver[0] == 'c')
             VN_itemSetConstraint(end, VN_GRAF_MODEL, ball, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
-        else {
+        else
             addFormula(std::string(end->name) + ".etrny = 1");
-        }
         vn_historyEndCommand();
         at(1);
         EXPECT_GT(length(root->son->vrot - pose[0]), 0.01f);

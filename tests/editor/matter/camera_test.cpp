@@ -23,17 +23,10 @@
 #include "editor/matter/camera.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/near.h"
 
 namespace
 {
-
-testing::AssertionResult near(VN_Vector a, VN_Vector b, float tolerance = 0.001f)
-{
-    if (length(a - b) <= tolerance)
-        return testing::AssertionSuccess();
-    return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
-                                       << ", " << b.y << ", " << b.z << ")";
-}
 
 VN_Vector row(const float matrix[4][4], int i)
 {

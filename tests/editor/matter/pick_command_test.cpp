@@ -1,7 +1,6 @@
 #include "editor/matter/pick_command.h"
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/listnode.h"
@@ -16,6 +15,7 @@
 #include "editor/matter/copy_picked.h"
 #include "editor/matter/current_texture.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/formula.h"
 #include "tests/matter/material_scene.h"
 
 namespace
@@ -136,11 +136,8 @@ TEST_F(PickCommand, ACopiedMaterialLooksLikeItsSourceInEachFrame)
     beside->selected = VN_SELECTED_NODE;
     fill(animate(VN_CHAP_MATERIALS, elemOfMaterial(blue)->index, VN_FCV_MATERIAL_DIFFUSE_GREEN),
          {{0, 1}, {10, 0}});
-    VN_Expression *formula = nullptr;
-    const std::string text = std::string("MAT ") + elemOfMaterial(blue)->listNode->name + ".mtdifr = 0.25";
-    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
     VN_elemdictResetCurrFlag(elemOfMaterial(blue), VN_REL_EXPRESSION_LINK);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1));
+    addFormula(std::string("MAT ") + elemOfMaterial(blue)->listNode->name + ".mtdifr = 0.25");
     run(copy, picked, 0);
     EXPECT_EQ(paint, neighbour->mtrl[0]);
     VN_sceneUpdateItems(8, 1, nullptr, 0);

@@ -150,6 +150,8 @@ TEST_F(Shaders, CopiesUseTheLightsThatTheUserChose)
     __VN_Texture3D *copy = vn_textureCopyInScene(solid, false);
     EXPECT_EQ("lamp", chosen(solid->udf));
     EXPECT_EQ("lamp", chosen(copy->udf));
+    VN_txt3dFree(nullptr, solid);
+    VN_txt3dFree(nullptr, copy);
     for (__VN_Material *material : {from, to}) {
         EXPECT_EQ("lamp", chosen(material->materialShader));
         VN_deleteMaterialShaders(material);

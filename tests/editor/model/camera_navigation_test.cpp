@@ -2,7 +2,6 @@
 #include <optional>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
 #include "core/database/listnode.h"
@@ -19,14 +18,10 @@
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
+#include "tests/near.h"
 
 namespace
 {
-
-bool near(const VN_Vector &a, const VN_Vector &b)
-{
-    return length(a - b) < 1e-3f;
-}
 
 // The scene's camera in a perspective view, 10 units in front of the origin
 struct Navigation : CurrentScene {

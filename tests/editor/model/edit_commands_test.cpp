@@ -6,8 +6,6 @@
 #include <optional>
 #include <set>
 
-#include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
@@ -161,9 +159,8 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
             joined = make("horse", 2);
             VN_modelCreateParent(nodeOf(joined), nodeOf(placed), 0);
         }
-        for (const char *text : {".G.etrnx = 4", ".etrny += 2"}) {
+        for (const char *text : {".G.etrnx = 4", ".etrny += 2"})
             addFormula(name + text);
-        }
         VN_sceneFrameUpdate(VN_frameCurrent);
         select({joined});
         const auto expectPlace = [=](const char *after, const __VN_Model *father) {
@@ -193,10 +190,8 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
 // Formulas read the pole's place relative to its parent.
 TEST_F(EditCommands, TellWhatRegroupingChanges)
 {
-    __VN_Model *tent = make("tent"), *pole = make("pole", 2), *echo = make("echo", 3), *peg = make("peg");
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree("echo.etrny = pole.etrnx", nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    __VN_Model *tent = make("tent"), *pole = make("pole", 2), *echo = make("echo", 3), *peg = make("peg", 4);
+    addFormula("echo.etrny = pole.etrnx");
     const auto told = [](const std::function<void()> &command) {
         testing::internal::CaptureStderr();
         command();
@@ -206,16 +201,21 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
     EXPECT_EQ(told([&] { VN_doFather(click(gl::MIDDLEMOUSE, tent)); }),
               "Formulas now read \"pole\" relative to \"tent\".\n");
 
-    VN_modelCreateParent(nodeOf(tent), nodeOf(peg), 0);
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
+    VN_modelCreateParent(nodeOf(tent), nodeOf(peg), 0);
     vn_modelPutIntoLattice(tent, 1, vn_latticeAround(tent, 1, cells, kinds));
-    select({pole, peg}); // one message for all that is cut
+    select({pole, peg}); // one message for all
     EXPECT_EQ(told(VN_cutSelected),
               "\"peg\" has its own shape again.\nFormulas now read \"pole\" relative to the world.\n");
 
     VN_itemSetConstraint(pole, VN_GRAF_MODEL, tent, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
+    const VN_Vector size = {2, 2, 2};
+    VN_modelSetScaling(pole, &size, VN_SELECT_BRANCH, 0);
+    VN_sceneFrameUpdate(VN_frameCurrent);
     select({pole});
+    // A frozen scaling leaves the centre around which it turns.
+    EXPECT_EQ(told([] { vn_freezeSelection(VN_FREEZE_SCALING); }), "\n");
     EXPECT_TRUE(told([] {
                     vn_freezeSelection(VN_FREEZE_TRANSLATION);
                 }).starts_with("Constrained \"pole\" may differ in other frames.\n"));
@@ -224,6 +224,8 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
     EXPECT_EQ(told([&] { VN_doFather(click(gl::MIDDLEMOUSE, tent)); }),
               "Keys of \"echo\" are now relative to \"tent\".\n");
     VN_modelRemoveLattice(tent, 1, 1);
+    __VN_Elem *elem = VN_edGetElemFromModel(echo, nullptr);
+    VN_edRemoveElemExpressions(dict, elem, VN_cid.id[VN_CHAP_MODELS], elem->index);
 }
 
 // The new father is constrained to one of the models that join it.

@@ -5,7 +5,6 @@
 #include <functional>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/construction/live_trim.h"
@@ -105,8 +104,6 @@ struct Freezes : DeformedScene {
         VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
         VN_waveAddMdl(wave, model, branch, 0);
     }
-
-    static void drive(const std::string &formula) { addFormula(formula); }
 
     // Lets a moving hand hold the first points of the model.
     void holdTip(__VN_Model *model)
@@ -208,13 +205,13 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
         {"wave that a formula moves",
          [&](__VN_Model *m) {
              sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, 0);
-             drive(std::string("WAV ") + vn_waveStatus.waves->name + ".wvtrnx = 0.1 * Fc");
+             addFormula(std::string("WAV ") + vn_waveStatus.waves->name + ".wvtrnx = 0.1 * Fc");
          },
          NONE, NONE, NONE},
         {"curve with a formula for the place on it",
          [&](__VN_Model *m) {
              ASSERT_TRUE(vn_modelFitToCurve(m, curve("way", {1, 0, 2}), 0));
-             drive(std::string(m->name) + ".nsftry = 0.2 * Fc");
+             addFormula(std::string(m->name) + ".nsftry = 0.2 * Fc");
          },
          NONE, NONE, NONE},
         {"held cluster", [&](__VN_Model *m) { holdTip(m); }, ALL | SCALING | ROTATION | TRANSLATION, ALL,

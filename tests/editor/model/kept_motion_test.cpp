@@ -6,8 +6,6 @@
 #include <utility>
 
 #include "core/anim/element_anim/element_relations.h"
-#include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
 #include "core/anim/savekey.h"
@@ -67,12 +65,16 @@ struct KeptMotion : AnimatedScene {
         EXPECT_STREQ(vn_sceneFault(), nullptr);
         VN_historyDispose();
         models.clear();
+        std::vector<light *> lights;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
                 models.push_back(static_cast<__VN_Model *>(node->data));
+            else if (node->type == VN_GRAF_SPOT)
+                lights.push_back(static_cast<light *>(node->data));
         VN_glbDuplic = formerOptions;
         VN_uniqueNameFlag = 1;
         AnimatedScene::TearDown();
+        std::ranges::for_each(lights, VN_lightDispose);
     }
 
     __VN_Model *show(const char *name, __VN_Model *father, VN_Vector place, VN_Vector turn = {})
@@ -224,9 +226,8 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
         for (const std::string &text : {"MAT " + std::string(material->name) + ".mtdifr = T",
                                         "MAT " + std::string(material->name) + ".mtdifg += 0.15",
                                         "MAT " + std::string(material->name) + ".mtdifg += 0.1",
-                                        "T2D " + std::string(texture->name) + ".t2uoff = T"}) {
+                                        "T2D " + std::string(texture->name) + ".t2uoff = T"})
             addFormula(text);
-        }
 
         select(twin);
         vn_historyBeginCommand("Expand");

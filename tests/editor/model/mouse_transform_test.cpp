@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
@@ -53,14 +52,10 @@
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
 #include "tests/kinematics/chain_fixture.h"
+#include "tests/near.h"
 
 namespace
 {
-
-bool near(const VN_Vector &a, const VN_Vector &b)
-{
-    return length(a - b) < 1e-4f;
-}
 
 // Selected objects are dragged with the mouse in a front view. A pixel is a unit of the world.
 struct MouseTransform : CurrentScene {
@@ -819,7 +814,7 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
     for (const auto &[how, command] : commands) {
         SCOPED_TRACE(how);
         const std::vector<VN_Vector> wanted = changed(command, VN_SELECT_BRANCH, {curve});
-        EXPECT_FALSE(std::equal(start.begin(), start.end(), wanted.begin(), near));
+        EXPECT_FALSE(std::ranges::equal(start, wanted, [](auto &a, auto &b) { return bool(near(a, b)); }));
         EXPECT_EQ(1, VN_historyUndoRedo(0));
         changed(command, VN_SELECT_BRANCH, {solid, curve});
         expectShape(wanted);
@@ -891,8 +886,7 @@ TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
 {
     fcurve *curve = VN_fcurveCheckAdd(elemOf(body), VN_FCV_MODEL_TRANSLATION_X);
     VN_fcurveAddKey(curve, VN_fkeyCreate(VN_frameToSec(VN_frameCurrent), 0, 0, 0, VN_INTERP_LINEAR));
-    const std::string text = elemOf(body)->listNode->name + std::string(".etrnx += 3");
-    addFormula(text);
+    addFormula(elemOf(body)->listNode->name + std::string(".etrnx += 3"));
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     const int asks = std::exchange(VN_glbAnim.confirmKeyEdit, 0);

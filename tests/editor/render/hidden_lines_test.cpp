@@ -3,7 +3,6 @@
 #include <map>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/updlist.h"
 #include "core/deform/metaball.h"
 #include "core/kinematics/algo_type.h"
@@ -248,10 +247,7 @@ TEST_F(HiddenLines, OutlinesOfMetaballsLieOnTheirRender)
 TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
 {
     __VN_Model *model = addSquare("tile", nullptr, 1, 0);
-    const std::string formula = names(VN_CHAP_MODELS) + ".etrnx = 0.5 * ( Fc - Fs )";
-    ASSERT_EQ(nullptr, VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, 1))
-        << VN_expGetParsingErrorMsg();
-    addFormula(formula);
+    addFormula(names(VN_CHAP_MODELS) + ".etrnx = 0.5 * ( Fc - Fs )");
 
     VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 4;
     vn_setRefreshObj(0);
