@@ -144,8 +144,10 @@ static bool findVersion(std::string *text, const std::string &project)
     if (file.empty() || std::filesystem::exists(VN_diskPath(database + "/SCENES/" + file)))
         return false;
     const std::string latest = findScene(database, VN_sceneOfFile(file));
-    fprintf(stderr, "lumahost: %s was made for %s, which is gone: %s takes its place.\n", project.c_str(),
-            VN_utf8FromLatin(file).c_str(), latest.c_str());
+    fprintf(
+        stderr,
+        "lumahost: %s was made for %s, which is gone: %s takes its place. The frames stay as they were.\n",
+        project.c_str(), VN_utf8FromLatin(file).c_str(), latest.c_str());
     for (const auto &[setting, value] :
          {std::pair("_fullScnName", latest),
           std::pair("_scnName", std::filesystem::path(latest).stem().string())}) {

@@ -117,7 +117,7 @@ struct VN_EnumVal {
 // to a group, attribute or type is valid until the next one is added beside it.
 void VN_attdictInit(VN_AttributeDict *atd); // makes it empty
 void VN_attdictDispose(VN_AttributeDict *atd);
-// Find the new group by its name
+// Returns nothing: search for the new group by its name
 void vn_attdictAddAttribGroup(VN_AttributeDict *atd, char *name, VN_AttribCond *cond, int type);
 __VN_AttribGroup *vn_attdictAddAttribSubGroup(__VN_AttribGroup *group, char *name, VN_AttribCond *cond);
 void vn_attdictInitAttribute(VN_Attribute *attrib);

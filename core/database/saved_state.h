@@ -16,11 +16,11 @@
 struct VN_ElemDict;
 struct __VN_Model;
 
-// A model that rests on a plane, with its translations
+// A model that rests on a plane or is held by its limits, with its translations
 struct vn_Rest {
     VN_Vector own, left; // before each evaluation, and after the last one
     VN_Vector shown;     // `left` with the axes that formulas have set
-    bool isLaid;         // the last evaluation put it onto its plane; else its plane doesn't hold it
+    bool isLaid;         // it was held in the last evaluation; else both are switched off
     bool settles;        // the user has just moved it: where it comes to lie is its own place then
     bool isMoved;        // the user has moved it since the last evaluation, according to the undo history
 };

@@ -493,6 +493,7 @@ TEST_F(ChainScene, LampsOnAnArmAndWhatIsKeptNearItAreNeverLate)
         EXPECT_LE(length(lamp->position - elbow->gtrs), 1e-4f) << time;
         EXPECT_LE(length(dog->gtrs - elbow->gtrs), 1e-4f) << time;
     }
+    VN_lightDispose(lamp);
 }
 
 // The yoke needs the joints, but not the hands, which follow it.

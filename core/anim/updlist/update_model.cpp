@@ -6,7 +6,6 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
-#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -68,8 +67,7 @@ void vn_animIkGoalUpdate(VN_UpdNode *node, float time)
     vn_solveGoal(static_cast<__VN_Model *>(node->object), time);
 }
 
-// For an effector, the root's curve switches the whole chain. A chain that was simulated in the frame before continues
-// with the simulation.
+// For an effector, the root's curve switches the whole chain.
 void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
@@ -84,20 +82,13 @@ void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
     if (!algorithm)
         return;
 
-    auto isOnAt = [=](float t) { return vn_dynaIsSimulatedAt(root, algorithm, t); };
-    const bool on = isOnAt(time);
+    const bool on = vn_dynaIsSimulatedAt(root, algorithm, time);
     if (model == root && vn_isSimulated(model))
         VN_dynaAlgoTypeSet(model, on);
 
-    const bool body = model->chnVars && model->type != VN_MODELTYPE_NULL;
-    if (!VN_glbAnim.simulating && !vn_isSimulated(root) && (effector || body) && on &&
-        isOnAt(float(time - 1.0 / VN_frameRate))) {
-        VN_dynaAlgoTypeSet(root, 1);
-        return;
-    }
     if (effector && !vn_isSimulated(root))
         VN_dynaAlgoTypeSet(root, on);
-    if (body && !vn_isSimulated(model))
+    if (model->chnVars && model->type != VN_MODELTYPE_NULL && !vn_isSimulated(model))
         VN_dynaAlgoTypeSet(model, on);
 }
 

@@ -1,6 +1,7 @@
 // Moves items along paths, by a percentage of the length or from point to point with each frame.
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "core/anim/element_anim.h"
@@ -29,11 +30,6 @@ static bool hasSameFather(const __VN_Model *model, const __VN_Model *path)
     return model->father && model->father == path->father && !vn_movesByGoal(model);
 }
 
-static VN_Vector over(const VN_Vector &a, const VN_Vector &b)
-{
-    return {a.x / b.x, a.y / b.y, a.z / b.z};
-}
-
 // Models don't shear: a father's scaling, `hscl`, stretches a path along the path's own axes, but moves the model along
 // those of the father.
 void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vector *point)
@@ -41,7 +37,7 @@ void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vect
     if (hasSameFather(model, path)) {
         *point = vn_scaleTimes(vn_scaleTimes(*point, path->scal), path->hscl);
         VN_vectorMultiplyMatrix(point, path->mrot, point, 1);
-        *point = over(*point, path->hscl) + path->trans;
+        *point = vn_scaleOver(*point, path->hscl, FLT_MIN) + path->trans;
         return;
     }
 
@@ -62,7 +58,7 @@ VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path)
         const VN_Vector from = vn_scaleTimes(model->trans - path->trans, path->hscl);
         VN_matrixTranspose(path->mrot, back);
         VN_vectorMultiplyMatrix(&from, back, &point, 1);
-        return over(over(point, path->hscl), path->scal);
+        return vn_scaleOver(vn_scaleOver(point, path->hscl, FLT_MIN), path->scal, FLT_MIN);
     }
 
     // Not from the model's matrices, which may contain what formulas add while keys get the user's values

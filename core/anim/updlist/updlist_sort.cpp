@@ -255,13 +255,8 @@ class Sort
         // Bodies may be obstacles for each other, so they are simulated together after everything else is placed. A nail
         // also holds chains that aren't simulated, so it comes first if it doesn't depend on its chain.
         if (vn_relGetDynConsType(rel->id) >= 0) {
-            const bool mayWait = rel->id == VN_REL_NAIL_CONSTRAINT && !walkOnly && forward && rel->active &&
-                                 mayComeFirst(target, VN_RELGR_TRANSFO);
-            if (!mayWait)
-                return true;
-            if (target->forward.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED)
-                return beginBefore(visit, rel, target, VN_RELGR_TRANSFO);
-            visited.reads.push_back({visit.number, &target->forward.groups[VN_RELGR_TRANSFO]});
+            if (rel->id == VN_REL_NAIL_CONSTRAINT && !walkOnly && forward && rel->active)
+                beginNeeded(visit, rel, target, VN_RELGR_TRANSFO);
             return true;
         }
 
@@ -277,15 +272,12 @@ class Sort
             if ((rel->group == VN_RELGR_GEOM || needs[0].group == VN_RELGR_GEOM) &&
                 waitsForItsPlace(target)) {
                 __VN_Elem *head = headToBegin(rel->chapter, target, VN_RELGR_TRANSFO);
-                return beginBefore(visit, rel, head ? head : target, VN_RELGR_TRANSFO);
+                beginBefore(visit, rel, head ? head : target, VN_RELGR_TRANSFO);
+                return true;
             }
-            for (const auto &[needed, group] : needs) {
-                if (!mayComeFirst(needed, group))
-                    continue;
-                if (needed->forward.groups[group].visit == NOT_VISITED)
-                    return beginBefore(visit, rel, needed, group);
-                visited.reads.push_back({visit.number, &needed->forward.groups[group]});
-            }
+            for (const auto &[needed, group] : needs)
+                if (needed && beginNeeded(visit, rel, needed, group))
+                    return true;
         }
 
         if (leadsToParts(rel) && !walkOnly && visit.parts < 0 && !beginParts(visit))
@@ -330,12 +322,26 @@ class Sort
         return true;
     }
 
-    // Visits a group before the relation is followed
-    bool beginBefore(Visit &visit, const VN_ARelation *rel, __VN_Elem *elem, int group)
+    // Visits a group first. The relation is followed again afterwards
+    void beginBefore(Visit &visit, const VN_ARelation *rel, __VN_Elem *elem, int group)
     {
         --visit.next;
         open({elem, rel->chapter, group, &elem->forward.groups[group], visit.depth, true});
-        return true;
+    }
+
+    // Notes that the visited group also needs this one, unless that would close a cycle. Returns whether its visit was
+    // begun
+    bool beginNeeded(Visit &visit, const VN_ARelation *rel, __VN_Elem *elem, int group)
+    {
+        const VN_Relations &side = elem->forward;
+        if (group >= side.nbGroups || side.groups[group].nbRels == 0 || leadsBack(&side.groups[group]))
+            return false;
+        if (side.groups[group].visit == NOT_VISITED) {
+            beginBefore(visit, rel, elem, group);
+            return true;
+        }
+        visited.reads.push_back({visit.number, &side.groups[group]});
+        return false;
     }
 
     // Zips and held points are brought from the world into the model's own space. Booleans replace the place.
@@ -380,12 +386,6 @@ class Sort
         const bool readsShape = rel->group == VN_RELGR_GEOM || need.group == VN_RELGR_GEOM;
         return {need,
                 {model && readsShape && rel->id > 0 ? benderOf(visit, target) : nullptr, VN_RELGR_GEOM}};
-    }
-
-    bool mayComeFirst(const __VN_Elem *elem, int group) const
-    {
-        return elem && elem->forward.nbGroups > group && elem->forward.groups[group].nbRels > 0 &&
-               !leadsBack(&elem->forward.groups[group]);
     }
 
     __VN_Elem *handOf(int chapter, const __VN_Model *joint) const
