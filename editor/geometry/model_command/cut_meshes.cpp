@@ -131,6 +131,13 @@ static double heightOf(const VN_PlaneCoef &ground, const VN_Vector &at)
     return ground.a * at.x + ground.b * at.y + ground.c * at.z + ground.d;
 }
 
+// Returns the rounding error of the height of a place that was computed in single precision.
+static double roundingAt(const VN_PlaneCoef &ground, const VN_Vector &at)
+{
+    return FLT_EPSILON * (std::fabs(ground.a * at.x) + std::fabs(ground.b * at.y) +
+                          std::fabs(ground.c * at.z) + std::fabs(ground.d));
+}
+
 static bool isMet(const VN_Mesh *mesh, const VN_PlaneCoef &ground)
 {
     bool isBelow = false, isAbove = false;
@@ -243,18 +250,23 @@ static void settle(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &ground,
         if (!shown || shown->nbVertices != made->nbVertices)
             break;
         vn_modelBringHome(model, VN_MODELTYPE_MESH, shown.get());
+        bool isExact = true;
         for (OnEdge &each : onEdges) {
-            const double height = heightOf(ground, shown->vertices[each.vertex].position);
+            const VN_Vector &at = shown->vertices[each.vertex].position;
+            const double height = heightOf(ground, at);
             if (std::fabs(height) < each.nearest) {
                 each.nearest = std::fabs(height);
                 each.found = made->vertices[each.vertex].position;
             }
+            isExact &= each.nearest <= 32 * roundingAt(ground, at);
             if (!turn)
                 continue;
             const int side = height * each.heights[0] > 0 ? 0 : 1;
             each.parts[side] = each.between(halves);
             each.heights[side] = height;
         }
+        if (isExact) // each turn deforms the whole mesh
+            break;
     }
     for (const OnEdge &each : onEdges)
         made->vertices[each.vertex].position = each.found;

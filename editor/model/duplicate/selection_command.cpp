@@ -208,14 +208,15 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
     return sources;
 }
 
-static bool isCopied(const __VN_Model *model, const std::vector<Source> &sources)
+// The nodes that are copied; true: with their branches. Each of many models is looked up there.
+using CopiedNodes = std::unordered_map<const __VN_Model *, bool>;
+
+static bool isCopied(const __VN_Model *model, const CopiedNodes &copied)
 {
-    return std::ranges::any_of(sources, [&](const Source &source) {
-        const __VN_Model *top = vn_grafnodeModel(source.node), *above = model;
-        while (above && above != top)
-            above = source.state == VN_SELECTED_HEAD ? above->father : nullptr;
-        return above != nullptr;
-    });
+    for (const __VN_Model *above = model; above; above = above->father)
+        if (const auto found = copied.find(above); found != copied.end() && (found->second || above == model))
+            return true;
+    return false;
 }
 
 static bool isFitted(__VN_Model *model)
@@ -232,7 +233,7 @@ static bool hasFormula(const __VN_Elem *elem)
 }
 
 // Returns what animates, deforms or hides a model and isn't copied with it. Symmetries count for both models.
-static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vector<Source> &sources)
+static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const CopiedNodes &copied)
 {
     __VN_Model *model = vn_grafnodeModel(node);
     __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
@@ -259,7 +260,7 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
         left.push_back("controls"); // wind, nails...
     if (VN_quickStretchActive(model))
         left.push_back("quick stretch");
-    if (const __VN_Model *icon = vn_cusEffectOn(model); icon && !isCopied(icon, sources))
+    if (const __VN_Model *icon = vn_cusEffectOn(model); icon && !isCopied(icon, copied))
         left.push_back("effects");
     if (elem && VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, hides))
         left.push_back("visibility keys"); // only missed if keys are copied
@@ -271,11 +272,11 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const std::vect
     // Without these, copies keep the present shape, which is only missed if keys are copied. But skins that are copied
     // with their skeleton get their shape from this alone.
     const __VN_Model *skeleton = vn_modelIsSkin(model) ? VN_envelopSkelRoot(model) : nullptr;
-    const bool isPosed = skeleton && isCopied(skeleton, sources);
+    const bool isPosed = skeleton && isCopied(skeleton, copied);
     if (VN_glbDuplic.transfoAnim && skeleton && !isPosed)
         left.push_back("skeleton");
     const bool staysBelowParent = VN_glbDuplic.connectionTo == 2 || vn_hasPlacementKeys(model),
-               isBentBelow = model->latdep == model || isCopied(model->latdep, sources);
+               isBentBelow = model->latdep == model || isCopied(model->latdep, copied);
     const bool areLeft = isBentBelow
                              ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))
                              : !staysBelowParent;
@@ -312,13 +313,17 @@ static std::vector<const char *> whatIsLeftOfObject(__VN_GrafNode *node)
 // Warns about what isn't copied, for the nodes and the selected branches.
 static void tellWhatIsLeft(const std::vector<Source> &sources)
 {
+    CopiedNodes copied;
+    for (const auto &[source, state] : sources)
+        copied[vn_grafnodeModel(source)] |= state == VN_SELECTED_HEAD;
+
     std::map<std::string, std::vector<std::string>> names; // of the objects that lack it
     for (const auto &[source, state] : sources) {
         __VN_GrafNode *node = source;
         const bool isBranch = vn_grafnodeModel(source) && state == VN_SELECTED_HEAD;
         for (int left = isBranch ? source->nbSub : 0; node && left >= 0; --left, node = node->next)
             for (const char *what :
-                 vn_grafnodeModel(node) ? whatIsLeft(node, sources) : whatIsLeftOfObject(node))
+                 vn_grafnodeModel(node) ? whatIsLeft(node, copied) : whatIsLeftOfObject(node))
                 names[what].push_back(VN_grafnodeGetName(node));
     }
 
