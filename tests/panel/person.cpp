@@ -124,7 +124,6 @@ Action click(const std::string &path)
 Action choose(const std::string &optionMenu, const std::string &entry)
 {
     return [=] {
-        XtSetMultiClickTime(application()->display, 1); // or a fast drag counts as a click
         pointAt(optionMenu);
         setButton(true);
         waiting->push_back([] { setButton(false); });
@@ -190,6 +189,9 @@ void act(std::vector<Action> actions)
     actions.push_back([] {}); // so that the last real action is handled, too
     std::vector<Action> reversed(actions.rbegin(), actions.rend());
     waiting = &reversed;
+    // Actions follow each other faster than a person's, so two clicks would count as a double click, which a list
+    // ignores on another line, and a drag as a click.
+    XtSetMultiClickTime(application()->display, 1);
     lastRest = Clock::now();
     const Ticker ticker(application()->context, pause, next);
     while (!reversed.empty() && application()->isRunning())

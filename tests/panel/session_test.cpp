@@ -230,6 +230,16 @@ static std::string labelOf(const char *label)
     return labelOf(find(label));
 }
 
+// Ignores blanks: a line can end at any of them, or within a path, depending on the length of the folder's name.
+static bool says(const char *label, const std::string &words)
+{
+    const auto joined = [](std::string text) {
+        std::erase(text, ' ');
+        return text;
+    };
+    return joined(labelOf(label)).find(joined(words)) != std::string::npos;
+}
+
 static std::string contentOf(const std::string &path)
 {
     std::ifstream file(path, std::ios::binary);
@@ -270,7 +280,7 @@ TEST_F(ShotsOfSession, HaveThePictureOfTheirNumberOrTheTexturesOwn)
 
     EXPECT_NE(shot("1"), own[0]);
     EXPECT_EQ(shot("5"), own[1]);
-    EXPECT_NE(labelOf("troubles").find("clip.0005.png can't be read"), std::string::npos);
+    EXPECT_TRUE(says("troubles", "clip.0005.png can't be read"));
     EXPECT_NE(shot("9"), own[2]);
     EXPECT_EQ(labelOf("troubles"), "");
 }
@@ -292,7 +302,7 @@ TEST_F(ShotsOfSession, AreTheFramesThatTheirProjectRenders)
         return WEXITSTATUS(system((call + " >/dev/null 2>&1").c_str()));
     };
     const std::string early = shot("2"), late = shot("20");
-    EXPECT_NE(labelOf("troubles").find("has pictures 1 to 3"), std::string::npos);
+    EXPECT_TRUE(says("troubles", "has pictures 1 to 3"));
     act({click("saveProject"), enter("projectFile*Text", project), click("projectFile*OK")});
     EXPECT_EQ(render("2"), 0);
     EXPECT_EQ(render("20"), 3) << "not all is as it should be";
@@ -342,7 +352,7 @@ TEST_F(ShotsOfSession, ShowTheirFilesAsTheyAreAndTellWhatTheyLack)
         for (const char *frame : {"1", "9"}) {
             EXPECT_EQ(shot(frame) == (*frame == '1' ? first : second), !isSeen) << "in frame " << frame;
             const std::string line = labelOf("troubles");
-            EXPECT_TRUE(*told ? line.find(told) != std::string::npos : line.empty()) << line;
+            EXPECT_TRUE(*told ? says("troubles", told) : line.empty()) << line;
         }
     }
 }
@@ -584,7 +594,6 @@ TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
 
 TEST_F(SessionTest, AnotherSceneTakesThePlaceOfTheUsersWorkOnlyWhenHeAgrees)
 {
-    XtSetMultiClickTime(app.display, 1); // or fast clicks count as a double click
     enum { CLOSE_UP = 1, SAMPLE };
     const auto choose = [](int scene, const char *answer) {
         std::vector<Action> actions = {click("scenePushButton"), clickLine("listScenes", scene),
@@ -642,11 +651,7 @@ TEST_F(SessionTest, AnInputWaitsForATextureThatIsGoneFromTheScene)
         act({click("scenePushButton"), click("Scene_Browser*OK")});
     };
     const auto tells = [](bool expected) {
-        return wait([=] {
-            const bool isTold =
-                labelOf("troubles").find("The scene has no texture tiles") != std::string::npos;
-            return isTold == expected;
-        });
+        return wait([=] { return says("troubles", "The scene has no texture tiles") == expected; });
     };
     const Action isConnected = wait([this] { return tool->numLegs() == 1 && tool->isConnected(0); });
 
