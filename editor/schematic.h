@@ -15,6 +15,7 @@ struct VN_Vector;
 
 extern int32_t VN_schematicMode;                                   // clicks open and close nodes
 void VN_schemTurnOffOpnCls();                                      // ends that mode
+void vn_schemShowButtons();                                        // shows what the mouse buttons do in it
 void VN_schematicAction(__VN_Grafport *view, __VN_GrafNode *node); // handles a click in that mode; node may be null
 int vn_schemGrafNodeAddDelta(__VN_GrafNode *node, const VN_Vector *delta); // drags a box; 1: it has left the visible area
 

@@ -10,6 +10,7 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/key_series.h"
+#include "core/deform/shape.h"
 #include "core/system/alloc.h"
 #include "sceneapi/cluster_record.h"
 #include "sceneapi/key_weights.h"
@@ -159,6 +160,7 @@ int QLN_modelRemoveCluster(const QLN_Scene *scene, const QLN_Elem *element, QLN_
     return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
         own->state = VN_CLUSTERSTATE_DELETE;
         VN_klusterDisposeFlagged(model);
+        vn_leaveRestGeometry(model);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         QLN_elemInit(cluster, -1, -1, -1, -1);
         return 0;

@@ -1,6 +1,7 @@
 // Removes all elements of a scene, or only its animation and deformations
 
 #include <deque>
+#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -22,6 +23,7 @@
 #include "core/model/delete_all.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/opensyst/custom_effect.h"
@@ -92,6 +94,10 @@ class ShownGeometry
 
     void freeze()
     {
+        if (kind && model->orgdef) { // nothing is based on it any more
+            vn_modelSaveHistoryShapes(model);
+            kind->dispose(std::exchange(model->orgdef, nullptr));
+        }
         if (!copy)
             return;
         if (!kind->transferPoints(copy, model->data[0]))

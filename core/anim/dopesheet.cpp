@@ -15,8 +15,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
-#include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/system/process.h"
 
@@ -27,9 +25,6 @@ vn_DopeRow vn_dopeZoneRow;
 
 void VN_dopeFlagsSet(int rebuild, int selection, int relations, int fcurves)
 {
-    if (VN_standaloneRenderer || !VN_windowCamActive(VN_VIEW_DOPESHEET))
-        return;
-
     VN_dopeSh.requests |= (rebuild ? 1 : 0) | (selection ? 2 : 0) | (relations ? 4 : 0) | (fcurves ? 8 : 0);
 }
 

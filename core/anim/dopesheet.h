@@ -19,7 +19,7 @@ struct VN_DopeSheet {
 extern VN_DopeSheet VN_dopeSh;
 extern int16_t VN_dopeFcvTable[568]; // by f-curve type; 0: the character tools don't change its keys
 
-// Requests an update. It is fast, and does nothing while no dope sheet is open
+// Requests an update. This is fast, and the update waits until a dope sheet is seen
 void VN_dopeFlagsSet(int rebuild, int selection, int relations, int fcurves);
 void VN_dopeItemTableUpdate(); // makes the update; the zone stays as long as its row exists
 void VN_dopeSheetFree();       // removes all rows and the zone

@@ -150,7 +150,9 @@ struct Stretch {
             return VN_secToFrame(
                 vn_timeOffsetAndScale(VN_frameToSec(frame), start, pivot, end, offset, scale));
         };
-        if (moved(last) - moved(first) != last - first)
+        // Turning a range inside the trajectory may leave both ends where they are.
+        const bool isTurned = scale < 0 && first < VN_secToFrame(end) && VN_secToFrame(start) < last;
+        if (isTurned || moved(last) - moved(first) != last - first)
             movesAll = false;
         else if (trajectory->data)
             *static_cast<int32_t *>(trajectory->data) = moved(first);
@@ -287,8 +289,11 @@ bool vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float off
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]))
             VN_fcurveSaveHistory(elem);
 
-    Stretch stretch = {
-        dict, VN_frameToSec(start), VN_frameToSec(pivot), VN_frameToSec(end), offset, scale, Reached()};
+    const float first = VN_frameToSec(start), last = VN_frameToSec(end);
+    // An even number of frames has two in its middle. Turned round at either of them, the range keeps its place.
+    const bool isInMiddle = scale == -1 && std::fabs(2.0 * pivot - start - end) == 1;
+    const float origin = isInMiddle ? (first + last) / 2 : VN_frameToSec(pivot);
+    Stretch stretch = {dict, first, origin, last, offset, scale, Reached()};
     if (all)
         stretchAll(dict, stretch);
     else

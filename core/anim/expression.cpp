@@ -225,17 +225,24 @@ expr_node *vn_expSourceOf(const VN_Expression *expression)
     return root && vn_expIsAssignment(root) ? root->right : root;
 }
 
-bool vn_expChangesItsValue(const VN_Expression *expression)
+bool vn_expDrives(const VN_Expression *expression, const VN_ExpArgNode *arg)
 {
     const VN_ExpArgNode *target = vn_expTargetOf(expression);
-    if (!target)
+    if (!target || arg->chapter != target->chapter || arg->fcvType != target->fcvType ||
+        (arg->name && !vn_textsEqual(arg->name, target->name))) // values of effects differ only by name
+        return false;
+    return arg->argNumber == target->argNumber ||
+           (arg->elemIndex >= 0 && arg->elemIndex == target->elemIndex);
+}
+
+bool vn_expChangesItsValue(const VN_Expression *expression)
+{
+    if (!vn_expTargetOf(expression))
         return false;
     bool changes = VN_expGetOper(expression->root) != VN_EXPNODE_ASSIGN;
     const auto look = [&](const VN_ExpNopNode *leaf) {
-        const VN_ExpArgNode *arg = leaf->kind == VN_EXPNOP_ARG ? leaf->data.arg : nullptr;
-        changes |= arg && arg->chapter == target->chapter && arg->fcvType == target->fcvType &&
-                   (arg->argNumber == target->argNumber ||
-                    (arg->elemIndex >= 0 && arg->elemIndex == target->elemIndex));
+        const bool isParameter = leaf->kind == VN_EXPNOP_ARG || leaf->kind == VN_EXPNOP_NAMED_ARG;
+        changes |= isParameter && vn_expDrives(expression, leaf->data.arg);
     };
     vn_expEachLeaf(expression->root->right, look);
     for (int i = 0; i < expression->nbVars; ++i)

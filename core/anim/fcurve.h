@@ -85,6 +85,13 @@ inline void vn_fkeySetType(VN_Fcvkey &key, int type)
     key.keyType = int16_t((key.keyType & ~VN_KEY_TYPE) | (type & VN_KEY_TYPE));
 }
 
+// A simulation sets a key in each frame. The right slope holds the speed of the body, the left one its acceleration; at
+// the first key, the left one is the slope of the animation before it
+inline bool vn_fkeyIsSimulated(const VN_Fcvkey &key)
+{
+    return vn_fkeyType(key) == VN_KEY_RAW && key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
+}
+
 // Numbers of changed curves: of VN_FCV_CUSTOM_VALUE in the second, of all other types in the first. They are counted
 // while VN_cusValNumCallback is above 0, and reset after effects were informed
 extern int32_t VN_fcurveDirty, VN_cusFcurveDirty;
@@ -217,7 +224,7 @@ fcurve *vn_fcurveScale(fcurve *fcv, float factor);
 fcurve *fcurveSpread(fcurve *fcv, float amount); // moves the last key by `amount`, others in proportion
 void VN_fcurveScaleOrigin(fcurve *fcv, float factor, float origin);
 
-// Scales the range about the origin. Keys outside of the range move like its nearer end
+// Scales the range about the origin. A negative scale turns it round. Keys outside keep their distance from the range
 void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, float offset, float scale);
 float vn_timeOffsetAndScale(float time, float start, float origin, float end, float offset, float scale);
 

@@ -29,6 +29,10 @@ void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape);
 void VN_removeShapeWeightFcurve(__VN_Model *model, int shape);
 void VN_shapeRemoveKey(__VN_Model *model, int shape);
 
+// Call it after a command has removed shapes or clusters. Textures are projected on the rest geometry, which is saved
+// with them. Without any, it goes, too, and the textures stay where they are shown
+void vn_leaveRestGeometry(__VN_Model *model);
+
 void VN_shapeCleanAll(
     VN_ElemDict *dict); // after loading: removes shapes without curves, and curves without shapes
 int VN_shapeanimCheckTopoValidity(__VN_Model *model); // 0: the shapes differ in their number of points

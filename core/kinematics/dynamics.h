@@ -200,6 +200,9 @@ int vn_dynaConfigurationCheck(__VN_Model *model);
 // Whether a model may be copied or, with copy 0, deleted or cut from its hierarchy
 int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, int copy);
 
+// Why it may not, as a text for the user. Null: it may
+const char *vn_dynaRefusal(__VN_Model *model, VN_SelectState state, int copy);
+
 // Before a parenting. 1: allowed, and the records for the top of a chain have been removed from `child`; 0: refused,
 // -1: cancelled. So callers must compare with 1
 int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/deform/cluster.h"
+#include "core/deform/deform_order.h"
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
@@ -46,11 +47,13 @@ void vn_warnUser(const char *text)
     VN_mdlStatusMessages();
 }
 
-void vn_warnOfClusterKeys(const __VN_Model *model)
+void vn_warnOfClusters(__VN_Model *model)
 {
+    bool isMoved = vn_hasHeldClusters(model);
     for (const kluster *cluster = model->klusters; cluster; cluster = cluster->next)
-        if (cluster->anim)
-            return vn_warnUser("Keyed clusters don't move the points that were added.");
+        isMoved |= cluster->anim != nullptr;
+    if (isMoved)
+        vn_warnUser("Keyed or constrained clusters don't move new points.");
 }
 
 // ---- Dialogs

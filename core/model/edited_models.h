@@ -23,9 +23,9 @@ bool vn_modelIsSurface(const __VN_Model *model); // a mesh, patch, face or NURBS
 
 void vn_warnUser(const char *text); // shows a warning in the status line long enough to be read
 
-// Tells the user that the keys of a model's clusters don't move points that a command adds. To be called before the
-// clusters are brought up to date, since some may be deleted then
-void vn_warnOfClusterKeys(const __VN_Model *model);
+// Tells the user that points which a command adds aren't moved with the model's clusters, if these have keys or
+// constraints. To be called before the clusters are brought up to date, since some may be deleted then
+void vn_warnOfClusters(__VN_Model *model);
 
 // While an object of this class lives, everything that is saved goes into one step of the undo history
 class vn_HistoryStep

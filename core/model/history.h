@@ -70,6 +70,9 @@ void vn_historySaveDopeZone(); // before the zone moves along with its keys
 void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count);
 void vn_historyNoteMade(__VN_GrafNode *node); // called by the graph list for each new node
 
+// Call this after a deletion: it names an object that has lost formulas, because they read what was deleted
+void vn_historyTellLostFormulas();
+
 // branch 0: the sons keep their place in the world, compensate 1: the model's points do. For curve and surface
 // deformations `branch` chooses between the node's and the branch's
 int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target);

@@ -403,14 +403,16 @@ VN_Vector vn_modelShownAngles(const __VN_Model *model)
     if (mode != VN_MANIP_GBL && mode != VN_MANIP_REF)
         return model->vrot;
 
-    // Expressed along the axes of the reference object, which are the rows of its rotation.
+    // VN_modelRotationRefMatrixSet turns by these angles about the axes of the reference object, the rows of its
+    // rotation.
     float rotation[4][4];
     VN_matrixCopy(model->grot, rotation);
-    for (int row = 0; referenceModel && row < 3; ++row)
-        for (int axis = 0; axis < 3; ++axis)
-            rotation[row][axis] = model->grot[row][0] * referenceModel->grot[axis][0] +
-                                  model->grot[row][1] * referenceModel->grot[axis][1] +
-                                  model->grot[row][2] * referenceModel->grot[axis][2];
+    if (referenceModel) {
+        float toReference[4][4];
+        VN_matrixTranspose(referenceModel->grot, toReference);
+        VN_matrixMultiplySub3(referenceModel->grot, rotation, rotation);
+        VN_matrixMultiplySub3(rotation, toReference, rotation);
+    }
     VN_Vector angles = model->vrot;
     VN_matrixExtractXyzRotation(rotation, &angles);
     return angles;

@@ -14,6 +14,7 @@
 #include "core/database/relation_types.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
+#include "core/deform/shape.h"
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
@@ -355,6 +356,7 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
 
     if (accepted) {
         VN_klusterDisposeFlagged(model);
+        vn_leaveRestGeometry(model);
         VN_sceneUpdateTopolist(); // commands that deform the model look up in this list which clusters follow others
         if (model->clusterAnim)
             model->clusterAnim->mode = int16_t(mode);

@@ -92,7 +92,7 @@ static int insertKnots(__VN_Model *model, const std::function<int(void *definiti
         VN_mdlStatusMessages();
         return 0;
     }
-    vn_warnOfClusterKeys(model);
+    vn_warnOfClusters(model);
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     VN_clusterModelUpdate(model);
     VN_modelTouchGeometry(model);

@@ -153,10 +153,6 @@ static bool apply(const Link &link, __VN_Model *picked, int obstacleKind)
 // Links an obstacle to the item. branch: for a group, links all solids in it
 static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind, bool branch)
 {
-    if (VN_modelRoot(item.model) == VN_modelRoot(picked)) {
-        displayStatusWarning("This selection would create a cycle");
-        return false;
-    }
     if (picked->type == VN_MODELTYPE_JOINT) {
         displayStatusWarning("Invalid control or obstacle.");
         return false;
@@ -201,7 +197,7 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
 
     __VN_Model *picked = vn_grafnodeModel(node);
     const bool branch = event->code == gl::MIDDLEMOUSE;
-    const std::vector<Item> items = selectedItems();
+    std::vector<Item> items = selectedItems();
     if (items.empty()) {
         displayStatusWarning("No valid item currently selected.");
         return;
@@ -211,6 +207,14 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
         displayStatusWarning("Invalid control or obstacle.");
         return;
     }
+
+    // A selected body may be picked as an obstacle for the others.
+    if (isObstacle)
+        std::erase_if(items, [=](const Item &item) {
+            return VN_modelIsFather(item.chain, picked) || VN_modelIsFather(picked, item.chain);
+        });
+    if (items.empty())
+        return displayStatusWarning("This selection would create a cycle");
 
     int linked = 0;
     for (const Item &item : items)

@@ -72,8 +72,8 @@ static const char *whyNotDeleted(const __VN_GrafNode *node)
         return nullptr;
     if (!VN_skeValidateCopyDelete(model, node->selected))
         return "A part of a chain cannot be deleted";
-    if (vn_modelHasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 0))
-        return "The physical properties wouldn't be valid any more.";
+    if (const char *refusal = vn_dynaRefusal(model, node->selected, 0))
+        return refusal;
     if (model->father && vn_nullMakesSurface(model->father))
         return "Can't delete a part of a hierarchy in relation.";
     return nullptr;
@@ -286,4 +286,5 @@ void VN_deleteSelection(int noQuestions)
     vn_cusRefreshAll();
     vn_refreshFcurves();
     VN_refreshCounter();
+    vn_historyTellLostFormulas();
 }

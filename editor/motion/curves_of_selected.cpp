@@ -23,6 +23,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/shape.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
@@ -198,6 +199,8 @@ void vn_resetCurves(VN_Event *event)
         }
         curves.switchOn();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
+        if (__VN_Model *model = vn_grafnodeModel(each.node))
+            vn_leaveRestGeometry(model);
         if (each.chapter ==
             VN_cid.id[VN_CHAP_CAMERAS]) // projection plane and field of view: the animated one counts now
             VN_itemUpdate(each.chapter, each.index, VN_frameToSec(VN_frameCurrent));

@@ -25,8 +25,15 @@
 
 int32_t VN_schematicMode = 0;
 
+void vn_schemShowButtons()
+{
+    VN_statusDisplayMouse("Open, Info", "Close", "");
+}
+
 void VN_schematicAction(__VN_Grafport *view, __VN_GrafNode *node)
 {
+    if (VN_schematicMode) // or the node was clicked twice
+        vn_schemShowButtons();
     int chapter = -1;
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
     if (!elem)

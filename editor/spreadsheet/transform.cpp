@@ -179,10 +179,8 @@ static void transform(int kind, __VN_Model *model, const vn_SprdTransform &wante
         return wanted.adds ? VN_modelSafeAddScaling(model, values, mode, centre)
                            : VN_modelSafeSetScaling(model, values, local, mode, centre);
     if (kind == VN_ATTR_MODEL_ROTATION)
-        return (wanted.adds ? VN_modelSafeAddRotation : VN_modelSafeSetRotation)(model, values, local, mode,
-                                                                                 centre);
-    (wanted.adds ? VN_modelSafeAddTranslation : VN_modelSafeSetTranslation)(model, values, local, mode,
-                                                                            centre);
+        return VN_modelSafeSetRotation(model, values, local, mode, centre);
+    VN_modelSafeSetTranslation(model, values, local, mode, centre);
 }
 
 static int depthOf(const __VN_Model *model)
@@ -201,15 +199,15 @@ static void turnUnderConstraint(__VN_Model *model, const vn_SprdTransform &wante
             model->pathParam[i] = wanted.values.*axes[i] + (wanted.adds ? model->pathParam[i] : 0);
 }
 
-// Returns the values to set for a model. Components that weren't typed get a value that changes nothing.
+// Returns the values to set for a model; for a scaling that is added, the factors. Components that weren't typed get a
+// value that changes nothing.
 static VN_Vector valuesFor(__VN_Model *model, int kind, const vn_SprdTransform &wanted)
 {
-    VN_Vector values = !wanted.adds                    ? valuesOf(model, kind, wanted.local)
-                       : kind == VN_ATTR_MODEL_SCALING ? VN_Vector{1, 1, 1}
-                                                       : VN_Vector{};
+    const bool multiplies = wanted.adds && kind == VN_ATTR_MODEL_SCALING;
+    VN_Vector values = multiplies ? VN_Vector{1, 1, 1} : valuesOf(model, kind, wanted.local);
     for (int i = 0; i < 3; ++i)
         if (wanted.typed[i])
-            values.*axes[i] = wanted.values.*axes[i];
+            values.*axes[i] = wanted.values.*axes[i] + (wanted.adds && !multiplies ? values.*axes[i] : 0);
     return values;
 }
 

@@ -70,6 +70,24 @@ TEST_F(ExpressionFiles, KeepASceneAsItIs)
     EXPECT_NE(std::string::npos, read("db/EXPRESSIONS/gears.2-0.exp").find("EXPRESSION expr5.1-0"));
 }
 
+// "+= 2" is stored as a sum with the driven value itself. In a copy, that has to be the value of the copy's own model.
+TEST_F(ExpressionFiles, AddToTheModelThatTheyAreCopiedTo)
+{
+    nameScene("gears");
+    show("axle");
+    show("wheel");
+    addFormula("axle1.etrny += 2");
+    EXPECT_NE(0, save(db));
+    clearScene();
+    ASSERT_NE(0, load(db, "gears.1-0"));
+
+    model(1)->trans.y = 10;
+    EXPECT_EQ(0, VN_copyElemExpression(elemOf(model(0)), elemOf(model(1)), 1, chapter(VN_CHAP_MODELS)));
+    VN_sceneUpdateItems(0, 1, nullptr, 0);
+    EXPECT_EQ(2, model(0)->trans.y);
+    EXPECT_EQ(12, model(1)->trans.y);
+}
+
 TEST_F(ExpressionFiles, AreWrittenWithoutNamesOfElements)
 {
     show("axle");

@@ -109,19 +109,23 @@ TEST_F(Dynamics, WhatHangsBelowABodyBelongsToItsWeight)
     EXPECT_NEAR(cube + 40 + apart + 32 * 4.5f * 4.5f, chain.inertie[1][1], 0.1f);
 }
 
-TEST_F(Dynamics, ABodyThatIsCutFromItsGroupWeighsItselfAlone)
+TEST_F(Dynamics, BodiesInAGroupWeighThemselvesAlone)
 {
-    __VN_Model *group = show("group");
+    __VN_Model *group = show("group"), *part = cube("part", {1, 1, 1}, {0, 5, 0});
+    part->phyProps = VN_dynamatterAllocate(); // belongs to the body before it
+    part->phyProps->density = 1;
     __VN_Model *bodies[] = {body(cube("body", {2, 2, 2}, {})), body(cube("body", {2, 2, 2}, {5, 0, 0}))};
     const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
-    for (__VN_Model *each : bodies)
+    for (__VN_Model *each : {bodies[0], bodies[1], part})
         VN_modelCreateParent(nodeOf(group), nodeOf(each), 0);
-    VN_dynachnGeometryUpdate(bodies[0]);
-    ASSERT_FLOAT_EQ(16, bodies[0]->chnVars->mass);
-
-    EXPECT_EQ(1, VN_modelCut(nodeOf(bodies[0]), nullptr));
+    for (__VN_Model *each : bodies)
+        VN_dynachnGeometryUpdate(each);
     EXPECT_FLOAT_EQ(8, bodies[0]->chnVars->mass);
-    EXPECT_TRUE(near({}, bodies[0]->chnVars->cdm));
+    EXPECT_FLOAT_EQ(9, bodies[1]->chnVars->mass);
+
+    EXPECT_EQ(1, VN_modelCut(nodeOf(bodies[1]), nullptr));
+    EXPECT_FLOAT_EQ(8, bodies[1]->chnVars->mass);
+    EXPECT_TRUE(near({}, bodies[1]->chnVars->cdm));
 }
 
 TEST_F(Dynamics, AJointWeighsWhatItsBodyDoes)

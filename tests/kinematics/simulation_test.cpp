@@ -702,23 +702,27 @@ TEST_F(Simulation, WhatSlidesComesToRest)
     }
 }
 
+// "Repetitive Duplication" puts the copies of a body into a group, in which they stay bodies of their own.
 TEST_F(Simulation, APileOfBoxesStandsStill)
 {
-    __VN_Model *ground = floor();
+    __VN_Model *ground = floor(), *group = solid("group", VN_MODELTYPE_NULL, nullptr, {3, -2, 5});
+    group->vrot = {0.3f, 0.5f, -0.4f};
+    VN_modelUpdateSonState(nullptr, group, 0);
+    const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
+    const auto place = [](int i) {
+        return VN_Vector{0.1f * float(i % 2), 1 + 2 * float(i % 5), i < 5 ? 0.0f : 20.0f};
+    };
     std::vector<__VN_Model *> boxes;
-    for (int i = 0; i < 5; ++i)
-        boxes.push_back(body(cube("box", {2, 2, 2}, {0.1f * float(i % 2), 1 + 2 * float(i), 0})));
-    for (__VN_Model *box : boxes) {
-        stopBy(box, ground, VN_OBSTACLE_PLANE);
-        for (__VN_Model *other : boxes)
-            if (other != box)
-                stopBy(box, other, VN_OBSTACLE_BOX);
-    }
+    for (int i = 0; i < 10; ++i)
+        boxes.push_back(body(cube("box", {2, 2, 2}, place(i))));
+    for (int i = 5; i < 10; ++i)
+        VN_modelCreateParent(nodeOf(group), nodeOf(boxes[size_t(i)]), 0);
+    heap(boxes, ground, VN_OBSTACLE_PLANE);
 
     simulate(90);
     at(90);
-    for (int i = 0; i < 5; ++i)
-        EXPECT_TRUE(near({0.1f * float(i % 2), 1 + 2 * float(i), 0}, boxes[i]->gtrs, 0.05f)) << i;
+    for (int i = 0; i < 10; ++i)
+        EXPECT_TRUE(near(place(i), boxes[size_t(i)]->gtrs, 0.05f)) << i;
 }
 
 // The ground must bear the weight of both boxes.
@@ -1460,6 +1464,21 @@ TEST_F(Simulation, ConstraintsHoldWhatASimulationDoesntMove)
     }
 }
 
+// The camera makes the evaluation begin with the ball's place, and the pin looks ahead where its obstacles will be.
+TEST_F(Simulation, ABallThatACameraWatchesIsThrownToo)
+{
+    __VN_Model *thrown = ball("ball", 1, {}), *pin = body(cube("pin", {1, 1, 1}, {90, 0, 0}));
+    approach(thrown, VN_FCV_MODEL_TRANSLATION_X, 0, 60);
+    stopBy(pin, thrown, VN_OBSTACLE_BOX);
+    VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    VN_itemSetConstraint(camera, VN_GRAF_CAMERA_INTEREST, thrown, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    simulate(30);
+    at(10);
+    EXPECT_TRUE(near({20, -gravity / 18, 0}, thrown->gtrs, 0.01f));
+    EXPECT_TRUE(near(thrown->gtrs, camera->interest));
+}
+
 // The ball is older than the nail, and makes the evaluation begin with the chain.
 TEST_F(Simulation, ANailHoldsAChainThatIsntSimulatedInTheSameFrame)
 {
@@ -1753,6 +1772,35 @@ TEST_F(Simulation, AChainHangsBackWhileItsRootIsCarriedOff)
     EXPECT_NEAR(54 / gravity, hangsBack(50), 0.02f);
     EXPECT_NEAR(0, hangsBack(200), 0.01f);
     EXPECT_FLOAT_EQ(way(205), root->gtrs.x);
+}
+
+// Spline keys follow the keys beside them, but not those of a simulation.
+TEST_F(Simulation, WhatIsAnimatedBeforeAThrowStays)
+{
+    __VN_Model *box = body(cube("box", {1, 1, 1}, {}));
+    for (const int type : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_ROTATION_Z}) {
+        fcurve *fcv = VN_fcurveAllocate(type, nullptr);
+        for (const int frame : {1, 3, 11})
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame * frame), 0, 0, VN_INTERP_SPLINE));
+        VN_edFcvAdd(fcv, elemOf(box), chapter(VN_CHAP_MODELS), elemOf(box)->index);
+    }
+    const auto approach = [&] {
+        std::vector<float> places;
+        for (const int frames : {-3, -2, -1, 0}) {
+            at(frames);
+            places.insert(places.end(), {box->gtrs.x, box->vrot.z});
+        }
+        return places;
+    };
+    const std::vector<float> animated = approach();
+    simulate(30);
+    for (const char *run : {"simulated", "continued"}) {
+        const std::vector<float> shown = approach();
+        for (size_t i = 0; i < animated.size(); ++i)
+            EXPECT_NEAR(animated[i], shown[i], 1e-4f) << i << ", " << run;
+        VN_frameCurrent = 15;
+        vn_simulateSegmentLaunch(0);
+    }
 }
 
 TEST_F(Simulation, BetweenSegmentsABodyFollowsItsAnimation)

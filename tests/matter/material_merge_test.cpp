@@ -1,6 +1,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/system/text.h"
+#include "tests/formula.h"
 #include "tests/matter/material_scene.h"
 
 namespace
@@ -63,6 +64,16 @@ TEST_F(MaterialMerge, WhatLooksDifferentStays)
 
     VN_strSet(&wood->texture2D->picName, "brick");
     EXPECT_EQ(1, VN_materialOptimize(dict, 0));
+}
+
+TEST_F(MaterialMerge, WhatAFormulaReadsStays)
+{
+    addMaterial("lamp", 0.5f);
+    __VN_Material *dimmer = addMaterial("dimmer", 0.5f);
+    addModel("dial");
+    addFormula("dial.rotx = MAT dimmer.mtdifr");
+    EXPECT_EQ(0, VN_materialOptimize(dict, 0));
+    VN_edRemoveExpressionsFromArg(dict, elemOfMaterial(dimmer)); // frees the formula
 }
 
 TEST_F(MaterialMerge, OnlySelectedOnesWhenAsked)

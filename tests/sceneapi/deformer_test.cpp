@@ -1,5 +1,6 @@
 // Shapes, clusters and lattices, and their keys
 
+#include <functional>
 #include <vector>
 
 #include "core/anim/fcurve.h"
@@ -7,12 +8,19 @@
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/system/alloc.h"
 #include "sceneapi/cluster.h"
+#include "sceneapi/control_vertex.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/lattice.h"
+#include "sceneapi/material.h"
 #include "sceneapi/shape.h"
+#include "sceneapi/texture.h"
+#include "sceneapi/texture2d_properties.h"
+#include "sceneapi/triangle.h"
 #include "tests/sceneapi/models.h"
 
 namespace
@@ -44,6 +52,20 @@ class Deformers : public Models
             return 0;
         });
         return vertex(model, QLN_GEOM_CURRENT, 0).y + 1;
+    }
+
+    // The texture coordinates at the corners of all triangles of the cube
+    std::vector<float> textureAt()
+    {
+        QLN_SubElem triangles[12], corners[36];
+        std::vector<float> u(36), v(36);
+        EXPECT_EQ(0, QLN_modelGetTriangles(&other, &model, QLN_GEOM_CURRENT, 0, 12, triangles)) << said();
+        EXPECT_EQ(0, QLN_triangleGetCtrlVertices(&other, &model, QLN_GEOM_CURRENT, 0, 12, triangles, corners))
+            << said();
+        EXPECT_EQ(0, QLN_ctrlVertexGetUVTxtCoords(&other, &model, 36, corners, 36, u.data(), v.data()))
+            << said();
+        u.insert(u.end(), v.begin(), v.end());
+        return u;
     }
 
     QLN_Elem model;
@@ -148,6 +170,50 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
     EXPECT_EQ(0, QLN_modelRemoveCluster(&other, &model, &cluster)) << said();
     EXPECT_EQ(-1, cluster.elemid);
     EXPECT_NE(0, QLN_modelGetNbClusterKeys(&other, &model, &gone, &count));
+}
+
+// Textures are projected on the original geometry of shapes and clusters. Files lack it once the last of them is gone.
+TEST_F(Deformers, LeaveModelsAsTheyWereShown)
+{
+    const int every[] = {0, 1, 2, 3, 4, 5, 6, 7};
+    std::vector<QLN_DVector> bent(rest, rest + 8);
+    bent[0].y += 4;
+    int number = 0;
+    QLN_Elem cluster;
+    const auto shape = [&] { return QLN_modelAddShape(&other, &model, 0, 8, bent.data(), &number); };
+    const auto keys = [&] {
+        return QLN_modelAddCluster(&other, &model, 8, every, &cluster) +
+               QLN_modelAddClusterKey(&other, &model, &cluster, 0, 8, bent.data(), &number);
+    };
+    const auto freeze = [&] { return QLN_sceneFreeze(&other); };
+    const struct {
+        const char *what;
+        std::function<int()> deform, end;
+    } cases[] = {
+        {"without its shape", shape, [&] { return QLN_modelRemoveShape(&other, &model, 1); }},
+        {"without its cluster", keys, [&] { return QLN_modelRemoveCluster(&other, &model, &cluster); }},
+        {"with a frozen shape", shape, freeze},
+        {"with a frozen cluster", keys, freeze},
+    };
+    for (const auto &[what, deform, end] : cases) {
+        QLN_Elem looks, texture;
+        model = cube();
+        ASSERT_EQ(0, QLN_materialCreate(&other, &looks)) << said();
+        ASSERT_EQ(0, QLN_modelRelationCreateMat(&other, &model, &looks)) << said();
+        ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture)) << said();
+        ASSERT_EQ(0, QLN_texture2DSetMapping(&other, &texture, VN_T2D_XY)) << said();
+        ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &looks, &texture)) << said();
+        ASSERT_EQ(0, deform()) << what << said();
+        EXPECT_NEAR(4, heightAt(0), 1e-4) << what;
+
+        const std::vector<float> before = textureAt();
+        ASSERT_EQ(0, end()) << what << said();
+        EXPECT_NEAR(3, vertex(model, QLN_GEOM_ORIGINAL, 0).y, 1e-4) << what;
+        record(model)->orgdef = nullptr; // as after a load
+        const std::vector<float> after = textureAt();
+        for (size_t i = 0; i < before.size(); ++i)
+            EXPECT_NEAR(before[i], after.at(i), 1e-4) << what << ", " << i;
+    }
 }
 
 // Returns a spline with these x coordinates, all at one height.

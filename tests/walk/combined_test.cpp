@@ -232,6 +232,14 @@ void hideForAWhile()
     run("unhide all");
 }
 
+// The column doesn't move, but is placed in each frame from now on.
+void holdInPlace()
+{
+    __VN_Model *column = findModel("column1"),
+               *post = show(newModel("post", VN_MODELTYPE_NULL, nullptr, column->gtrs));
+    VN_itemSetConstraint(column, VN_GRAF_MODEL, post, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+}
+
 struct Case {
     const char *what;
     std::vector<void (*)(__VN_Model *column)> has;
@@ -244,12 +252,13 @@ const Case cases[] = {
     {"leaves its skeleton", {skin}, {duplicate}},
     {"a lattice on a new shape", {shapes, ownLattice}, {duplicate}},
     {"a wave over shapes", {shapes, groupWave}, {hideForAWhile}},
-    {"a twist on a curve", {twist, groupCurve}, {nothing}},
+    {"a twist on a curve", {twist, groupCurve}, {nothing, holdInPlace}},
     {"a trajectory in a lattice", {bentTrajectory}, {nothing}},
     {"a lamp on a live boolean", {lampOnHole}, {nothing}},
     {"a live boolean in two bent groups", {groupLattice, holeOnCurve}, {nothing}},
     {"a part that goes on", {movingHat}, {hideForAWhile}},
     {"a skin in a lattice", {skin, groupLattice}, {hideForAWhile}},
+    {"a twisted skin in a lattice", {skin, groupLattice, twist}, {hideForAWhile}},
     {"a skin with a lattice, on a curve", {skin, ownLattice, groupCurve}, {nothing}},
 };
 

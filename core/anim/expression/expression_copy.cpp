@@ -9,7 +9,6 @@
 #include "core/anim/expression.h"
 #include "core/anim/expression/expression_text.h"
 #include "core/anim/expression/expression_tree.h"
-#include "core/anim/expression/expression_words.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -88,17 +87,20 @@ int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char **
 
 // --- copying
 
-// Parses the formula again with another element as its target
+// Parses the formula again with another element as its target. Where the formula starts from the value that it drives,
+// the copy starts from its own: "ball.etrny += 2" is "ball.etrny = ball.etrny + ( 2 )" after a load
 static VN_Expression *retarget(const VN_Expression *expression, const __VN_Elem *target, int chapter)
 {
-    const std::string text = vn_expElementReference(chapter, target) + "." +
-                             vn_expParameterText(vn_expTargetOf(expression)) + " " +
-                             vn_expOperators[VN_expGetOper(expression->root)].text + " " +
-                             vn_expText(expression, expression->root->right, VN_ARGTYPE_ELEMENT);
+    const std::string driven =
+        vn_expElementReference(chapter, target) + "." + vn_expParameterText(vn_expTargetOf(expression));
+    const auto textOf = [&](const expr_node *node) {
+        return vn_expText(expression, node, VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME, driven);
+    };
+    const std::string text = textOf(expression->root);
 
     std::vector<std::string> texts;
     for (int i = 0; i < expression->nbVars; ++i)
-        texts.push_back(vn_expText(expression, expression->vars[i].tree, VN_ARGTYPE_ELEMENT));
+        texts.push_back(textOf(expression->vars[i].tree));
     std::vector<VN_ExpVarDef> vars;
     for (int i = 0; i < expression->nbVars; ++i)
         vars.push_back({expression->vars[i].name, texts[i].data()});

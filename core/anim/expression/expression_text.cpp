@@ -88,8 +88,9 @@ namespace
 class Printer
 {
   public:
-    Printer(const VN_Expression *whole, VN_ArgType argForm, VN_ExprVarType variableForm)
-        : expression(whole), args(argForm), vars(variableForm)
+    Printer(const VN_Expression *whole, VN_ArgType argForm, VN_ExprVarType variableForm,
+            const std::string &ofOwnValue)
+        : expression(whole), args(argForm), vars(variableForm), ownValue(ofOwnValue)
     {
         if (const VN_ExpArgNode *arg = vn_expTargetOf(whole))
             target = arg->argNumber;
@@ -192,6 +193,9 @@ class Printer
 
     void write(const VN_ExpArgNode *arg)
     {
+        if (!ownValue.empty() && vn_expDrives(expression, arg) &&
+            vn_expParameterText(arg) == vn_expParameterText(vn_expTargetOf(expression)))
+            return word(ownValue);
         if (arg->chapter != VN_cid.id[VN_CHAP_MODELS]) {
             char kind[vn_expKindSize];
             VN_getObjTypeFromChapid(arg->chapter, kind);
@@ -243,15 +247,16 @@ class Printer
     const VN_Expression *const expression;
     const VN_ArgType args;
     const VN_ExprVarType vars;
+    const std::string ownValue;
     int target = -1; // number of the target
     std::string text;
 };
 } // namespace
 
 std::string vn_expText(const VN_Expression *expression, const expr_node *node, VN_ArgType args,
-                       VN_ExprVarType vars)
+                       VN_ExprVarType vars, const std::string &ownValue)
 {
-    return node ? Printer(expression, args, vars).print(node) : "";
+    return node ? Printer(expression, args, vars, ownValue).print(node) : "";
 }
 
 char *VN_getExprNodeFormat(VN_Expression *expression, expr_node *node, VN_ArgType args, VN_ExprVarType vars)

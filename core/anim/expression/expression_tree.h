@@ -32,6 +32,8 @@ inline bool vn_expIsAssignment(const expr_node *node)
 // The parameter of a node, or null if the node is no parameter of an element
 VN_ExpArgNode *vn_expArgOf(const expr_node *node);
 VN_ExpArgNode *vn_expTargetOf(const VN_Expression *expression);
+// Whether the expression drives this parameter
+bool vn_expDrives(const VN_Expression *expression, const VN_ExpArgNode *arg);
 // Whether the result starts from the target's own value: "+=" and similar assignments, or "= ball.etrny + 1" for the
 // ball itself, which occurs in files
 bool vn_expChangesItsValue(const VN_Expression *expression);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <math.h>
+#include <utility>
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
@@ -31,13 +32,16 @@ static bool hasUserSlopes(const VN_Fcvkey &key)
     return key.slopeFlags & VN_SLOPE_SET_BY_USER;
 }
 
-// Slopes are values per second, so those of the user change when the times are stretched.
+// Slopes are values per second, so those of the user change when the times are stretched. Those of a linear key too,
+// since the curve may arrive there from a spline key.
 static void stretchSlopes(VN_Fcvkey &key, float factor)
 {
-    if (key.interp < VN_INTERP_SPLINE || key.interp > VN_INTERP_PLATEAU || !hasUserSlopes(key))
+    if (!hasUserSlopes(key))
         return;
     for (float *slope : {&key.leftSlope, &key.rightSlope})
         *slope = factor == 0.0f ? 100000.0f : *slope / factor;
+    if (factor < 0)
+        std::swap(key.leftSlope, key.rightSlope);
 }
 
 static bool isOne(float factor)
@@ -222,13 +226,21 @@ fcurve *fcurveSpread(fcurve *fcv, float amount)
     return fcv;
 }
 
+// A negative scale exchanges the ends of the range, so keys on both of them must go along, even if their times are
+// slightly off.
+static bool isInRange(float time, float start, float end, float scale)
+{
+    const float margin = scale < 0 ? 0.5f / VN_frameRate : 0;
+    return time >= start - margin && time < end + margin;
+}
+
 float vn_timeOffsetAndScale(float time, float start, float origin, float end, float offset, float scale)
 {
-    if (time < start)
-        return time + ((start - origin) * scale + origin - start) + offset;
-    if (time < end)
+    if (isInRange(time, start, end, scale))
         return (start - origin) * scale + origin + scale * (time - start) + offset;
-    return time + (origin + (end - origin) * scale - end) + offset;
+    const bool isBefore = time < start;
+    const float former = isBefore ? start : end, now = isBefore == (scale < 0) ? end : start;
+    return time + ((now - origin) * scale + origin - former) + offset;
 }
 
 void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, float offset, float scale)
@@ -240,7 +252,7 @@ void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, 
         if (isLocked(key))
             return;
 
-        if (key.time >= start && key.time < end)
+        if (isInRange(key.time, start, end, scale))
             stretchSlopes(key, scale);
         key.time = vn_timeOffsetAndScale(key.time, start, origin, end, offset, scale);
     });

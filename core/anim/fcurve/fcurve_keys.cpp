@@ -315,6 +315,24 @@ static bool isPlateau(const VN_Fcvkey &previous, const VN_Fcvkey &key, const VN_
            (fromPrevious > 0.0001 && fromNext > 0.0001) || (fromPrevious < -0.0001 && fromNext < -0.0001);
 }
 
+// The key after this one; null: none. A simulation leaves the animation before it as it is: its keys don't count, but
+// those of the user that they have displaced.
+static const VN_Fcvkey *nextOfUser(const fcurve *fcv, const VN_Fcvkey *key)
+{
+    const VN_Fcvkey *end = fcv->keys + fcv->nbKeys, *next = key + 1;
+    if (next != end && !vn_fkeyIsSimulated(*next))
+        return next;
+
+    next = std::find_if_not(next, end, vn_fkeyIsSimulated);
+    if (next == end)
+        next = nullptr;
+    for (int i = 0; i < fcv->nbDisplaced; ++i)
+        if (const VN_Fcvkey &each = fcv->displaced[i];
+            each.time > key->time && (!next || each.time < next->time))
+            next = &each;
+    return next;
+}
+
 int VN_fcnManageSlope(fcurve *fcv, int index)
 {
     if (index < 0 || index >= fcv->nbKeys)
@@ -328,18 +346,19 @@ int VN_fcnManageSlope(fcurve *fcv, int index)
     }
 
     key.leftSlope = key.rightSlope = 0.0f;
-    if (index == 0 || index == fcv->nbKeys - 1 || key.interp == VN_INTERP_FLAT)
+    const VN_Fcvkey *next = nextOfUser(fcv, &key);
+    if (index == 0 || !next || key.interp == VN_INTERP_FLAT)
         return 1;
 
-    const VN_Fcvkey &previous = fcv->keys[index - 1], &next = fcv->keys[index + 1];
-    if (key.interp == VN_INTERP_PLATEAU && isPlateau(previous, key, next))
+    const VN_Fcvkey &previous = fcv->keys[index - 1];
+    if (key.interp == VN_INTERP_PLATEAU && isPlateau(previous, key, *next))
         return 1;
 
     if (key.slopeFlags & VN_SLOPE_SIDES_DIFFER) {
         key.leftSlope = slopeBetween(previous, key);
-        key.rightSlope = slopeBetween(key, next);
+        key.rightSlope = slopeBetween(key, *next);
     } else {
-        key.leftSlope = key.rightSlope = slopeBetween(previous, next);
+        key.leftSlope = key.rightSlope = slopeBetween(previous, *next);
     }
     return 1;
 }

@@ -72,7 +72,7 @@ std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node)
 
 static constexpr int holders[] = {VN_REL_BOUND_PLANE, VN_REL_POSITION_LIMIT};
 
-static bool startsFromOwnPlace(int relation)
+static bool isHolder(int relation)
 {
     return std::ranges::find(holders, relation) != std::end(holders);
 }
@@ -80,7 +80,7 @@ static bool startsFromOwnPlace(int relation)
 bool vn_startsFromOwnPlace(const VN_UpdNode &node)
 {
     const auto *model = static_cast<const __VN_Model *>(node.object);
-    return startsFromOwnPlace(node.relation) && model && !vn_movesByGoal(model);
+    return isHolder(node.relation) && model && !vn_movesByGoal(model);
 }
 
 // A model that is released from its plane stays where it is.
@@ -98,11 +98,6 @@ static bool isWhereLeft(const VN_Vector &place, const vn_Rest &rest)
         return place.*axis == rest.left.*axis || place.*axis == rest.shown.*axis;
     };
     return isSame(&VN_Vector::x) && isSame(&VN_Vector::y) && isSame(&VN_Vector::z);
-}
-
-static void noteLeft(const __VN_Model *model, vn_Rest &rest)
-{
-    rest.left = rest.shown = model->trans;
 }
 
 void vn_restTakeBack(VN_UpdList *list, float time)
@@ -164,18 +159,17 @@ static bool isMovedOffItsKeys(__VN_Model *model)
 void vn_restNote(const VN_UpdNode &node)
 {
     const bool isFormula = node.relation == VN_REL_EXPRESSION_LINK;
-    if (!isFormula && !startsFromOwnPlace(node.relation))
+    if (!isFormula && !isHolder(node.relation))
         return;
     auto &rests = vn_savedState(vn_currentDict()).rests;
     auto *model = static_cast<__VN_Model *>(node.object);
     const auto rest = rests.find(model);
     if (rest == rests.end() || !rest->second.isLaid)
         return;
-    if (isFormula) {
-        rest->second.shown = model->trans;
+    rest->second.shown = model->trans;
+    if (isFormula)
         return;
-    }
-    noteLeft(model, rest->second);
+    rest->second.left = model->trans;
     // Damping would act once more on the damped place.
     const bool isDamped = node.relation == VN_REL_POSITION_LIMIT && node.data &&
                           static_cast<const VN_RelPosLimData *>(node.data)->dampingWidth > 0;
@@ -188,7 +182,7 @@ bool vn_restIsLeft(const VN_UpdNode &node)
 {
     const vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
     const auto *model = static_cast<const __VN_Model *>(node.object);
-    const auto rest = startsFromOwnPlace(node.relation) ? rests.find(model) : rests.end();
+    const auto rest = isHolder(node.relation) ? rests.find(model) : rests.end();
     return rest != rests.end() && rest->second.isLaid && isWhereLeft(model->trans, rest->second);
 }
 
@@ -205,11 +199,13 @@ VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
     return isLaid ? rest->second.own : model->trans;
 }
 
-bool vn_isPlacedByScene(const __VN_Elem *model)
+bool vn_isPlacedByScene(const __VN_Elem *elem)
 {
-    return model->hierLevel == 0 || std::ranges::any_of(holders, [=](int relation) {
-               return vn_relCheck(&model->forward, VN_RELGR_TRANSFO, relation) >= 0;
-           });
+    const auto *model = static_cast<const __VN_Model *>(elem->data);
+    const bool hasGoal = model && vn_modelIsEffector(model);
+    return elem->hierLevel == 0 || (!hasGoal && std::ranges::any_of(holders, [=](int relation) {
+               return vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, relation) >= 0;
+           }));
 }
 
 void vn_restNoteMoved(VN_ElemDict *dict)
@@ -221,8 +217,7 @@ void vn_restNoteMoved(VN_ElemDict *dict)
         const auto *model = static_cast<const __VN_Model *>(elem->data);
         if (const auto rest = rests.find(model);
             rest != rests.end() && !isWhereLeft(model->trans, rest->second)) {
-            rest->second.own = model->trans;
-            noteLeft(model, rest->second);
+            rest->second.own = rest->second.left = rest->second.shown = model->trans;
             rest->second.isMoved = true;
         }
     }
@@ -238,7 +233,7 @@ void vn_restTakeAlong(const __VN_Model *model, VN_Vector formerTranslation, cons
     if (rest == rests.end() || !isWhereLeft(formerTranslation, rest->second))
         return;
     VN_vectorMultiplyMatrix(&rest->second.own, change, &rest->second.own, 1);
-    noteLeft(model, rest->second);
+    rest->second.left = rest->second.shown = model->trans;
 }
 
 void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
@@ -251,6 +246,6 @@ void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
         // It may still be at its place on the plane although the constraint is switched off.
         const bool liesStill = now != others.end() && isWhereLeft(model->trans, now->second);
         if (rest != rests.end() && (rest->second.isLaid || liesStill))
-            noteLeft(model, rest->second);
+            rest->second.left = rest->second.shown = model->trans;
     }
 }

@@ -55,8 +55,8 @@ void vn_restForgetOthers(VN_ElemDict *dict);
 VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model);
 
 // Whether the scene file stores the model's position: for roots, and for models below them that rest on a plane or have
-// limits. The file of their hierarchy only has the position there
-bool vn_isPlacedByScene(const __VN_Elem *model);
+// limits. The file of their hierarchy only has the position there. Hands and feet have goals instead
+bool vn_isPlacedByScene(const __VN_Elem *elem);
 
 // Takes the present position of models that the user has moved since the last evaluation as the one that the user gave
 // them. Call it before undo saves the present state

@@ -63,8 +63,8 @@ static bool isGeometryOfModel(const VN_UpdNode &node)
     return node.group == VN_RELGR_GEOM && node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.element >= 0;
 }
 
-// Goals and nails don't move a chain in simulated frames, so chains are switched before anything is placed. A run
-// switches each in its turn.
+// Switches chains and bodies before anything is placed. Goals and nails don't move a chain in simulated frames, and a
+// body that something follows is placed before the node that switches it.
 static void switchChains(VN_UpdList *list, float time)
 {
     for (const int32_t i : vn_updlistIndex(list)->switches) {
@@ -85,8 +85,7 @@ static void runNodes(VN_UpdList *list, float time)
         model.post = VN_UPDPOST_NONE;
 
     vn_exprTakeBack(list); // needed if all is evaluated again because an effect has failed
-    if (!VN_glbAnim.simulating)
-        switchChains(list, time);
+    switchChains(list, time);
 
     // The list may change while a handler runs.
     vn_WaitingGoals goals(list, time);
@@ -450,9 +449,6 @@ void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *)
 
 int VN_updateGeometryRelation()
 {
-    // Deformed models use the scene's list to find what constrains their clusters.
-    if (VN_ElemDict *dict = vn_currentDict())
-        VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
     const bool constrains = VN_getConstraintUpdateList(2, 0);
     bool masters = false;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))

@@ -35,12 +35,6 @@ void vn_animScalingUpdate(VN_UpdNode *node, float time)
     vn_modelMarkChanged(model, VN_CHANGED_SCALING);
 }
 
-// A simulation sets a key in each frame. Its slopes hold the speed of rotation about the axis of the body.
-static bool isSimulated(const VN_Fcvkey &key)
-{
-    return vn_fkeyType(key) == VN_KEY_RAW && key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
-}
-
 // Rotates a simulated body between two frames. Interpolating three angles separately would turn a tumbling body far
 // off, so it takes the shortest way, unless it spins so fast that this might be backwards.
 static void turnBetweenFrames(const std::array<fcurve *, 3> &curves, float time, VN_Vector *angles)
@@ -52,7 +46,8 @@ static void turnBetweenFrames(const std::array<fcurve *, 3> &curves, float time,
         if (!fcv || fcv->held || fcv->segment < 0 || fcv->segment + 1 >= fcv->nbKeys)
             return;
         const VN_Fcvkey *keys = fcv->keys + fcv->segment;
-        if (!isSimulated(keys[0]) || !isSimulated(keys[1]) || (axis > 0 && keys[0].time != start))
+        if (!vn_fkeyIsSimulated(keys[0]) || !vn_fkeyIsSimulated(keys[1]) ||
+            (axis > 0 && keys[0].time != start))
             return;
         vn_axis(from, axis) = vn_radians(keys[0].value);
         vn_axis(to, axis) = vn_radians(keys[1].value);

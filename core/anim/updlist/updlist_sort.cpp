@@ -344,7 +344,8 @@ class Sort
         return false;
     }
 
-    // Zips and held points are brought from the world into the model's own space. Booleans replace the place.
+    // Zips and held points are brought from the world into the model's own space. Booleans replace the place. Placing a
+    // model may deform it anew, which undoes its effects.
     bool waitsForItsPlace(const __VN_Elem *elem) const
     {
         const VN_Relations &side = elem->forward;
@@ -352,7 +353,7 @@ class Sort
         return side.nbGroups > VN_RELGR_TRANSFO && side.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED &&
                side.groups[VN_RELGR_TRANSFO].nbRels > 0 &&
                (booleans.contains(elem) || holds(VN_REL_SURFACE_ZIP) || holds(VN_REL_CLUSTER_CENTRE) ||
-                holds(VN_REL_CLUSTER_CENTRE_MATRIX));
+                holds(VN_REL_CLUSTER_CENTRE_MATRIX) || holds(VN_REL_CUSTOM_EFFECT));
     }
 
     struct Need {

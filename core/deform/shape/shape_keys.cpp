@@ -9,12 +9,15 @@
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
 #include "core/geometry/folded_mesh.h"
+#include "core/matter/own_looks.h"
+#include "core/model/control_points.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/vector_operators.h"
 
 // ---- Weights
 
@@ -147,6 +150,29 @@ void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition)
         replaceShape(model, place.key, fromDefinition ? geometry : model->data[0]);
 }
 
+static bool haveSamePlaces(VN_ModelType type, void *a, void *b)
+{
+    vn_PointRun one, other;
+    for (int run = 0; vn_pointRun(a, type, run, &one); ++run) {
+        if (!vn_pointRun(b, type, run, &other) || one.count != other.count)
+            return false;
+        for (int i = 0; i < one.count; ++i)
+            if (length(vn_readPosition(one, i) - vn_readPosition(other, i)) > 0)
+                return false;
+    }
+    return true;
+}
+
+void vn_leaveRestGeometry(__VN_Model *model)
+{
+    if (!model->orgdef || model->nbdef > 1 || model->klusters)
+        return;
+    vn_modelSaveHistoryShapes(model);
+    if (!haveSamePlaces(model->type, model->orgdef, model->data[0]))
+        vn_carryLooks(model, nullptr);
+    vn_geometryKind(model->type)->dispose(std::exchange(model->orgdef, nullptr));
+}
+
 void VN_shapeRemoveKey(__VN_Model *model, int shape)
 {
     const vn_KeySeries series = vn_shapeSeries(model);
@@ -156,8 +182,10 @@ void VN_shapeRemoveKey(__VN_Model *model, int shape)
     if (!VN_modelDeleteIDefinition(model, shape))
         return;
     vn_seriesRemove(series, shape - 1, model->nbdef - 1);
-    if (model->nbdef == 1)
-        vn_finishMove(model->type, model->data[0]); // computes normals again: they were blended from the keys
+    if (model->nbdef > 1)
+        return;
+    vn_finishMove(model->type, model->data[0]); // computes normals again: they were blended from the keys
+    vn_leaveRestGeometry(model);
 }
 
 void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape)

@@ -87,6 +87,8 @@ int VN_buildLocalUpdateList(int group, int check)
     if (!dict)
         return 0;
 
+    // Deformed models use the scene's list to find what constrains their clusters.
+    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
     VN_elemdictTopoSortSelectedElements(&VN_RD, dict, group, check, 0);
     restBesidePaths(dict);
     VN_sceneConstraintInit(&dict->localUpdList);

@@ -92,19 +92,18 @@ void vn_dynaBecomePartAgain(const __VN_Model *parent, __VN_Model *child);
 // 1: the body of a joint, or a skin, which moves with its skeleton. Such models aren't simulated by themselves
 int vn_isMovedByChain(const __VN_Model *model);
 
-// Calls visit(model) for `start`, its later siblings, and all models below these, until it returns false
+// Calls visit(model) for `start`, its later siblings, and all models below these, until it returns false. In a group,
+// the next body ends the walk
 template <class Visit>
 void vn_eachBeside(__VN_Model *start, Visit visit)
 {
-    for (__VN_Model *model = start; model && visit(model);) {
-        if (model->son) {
-            model = model->son;
-            continue;
-        }
-        while (model && !model->brother)
-            model = model->father == start->father ? nullptr : model->father;
-        if (model)
-            model = model->brother;
+    const bool inGroup = start && start->father && start->father->type != VN_MODELTYPE_JOINT;
+    for (__VN_Model *top = start; top; top = top->brother) {
+        if (inGroup && top != start && top->chnVars)
+            return;
+        for (__VN_Model *model = top; model; model = VN_modelNextSon(top, model))
+            if (!visit(model))
+                return;
     }
 }
 

@@ -122,23 +122,22 @@ int vn_dynaDetectModelCollision(__VN_Model *chain, __VN_Model *shape, __VN_Model
                                 int testMode, int chainContactKind, int recurse, VN_SurfOfContact *record)
 {
     int touches = 0;
-    do {
+    const auto detect = [&](__VN_Model *part) {
         float frame[4][4];
         VN_matrixCopy(record->frame, frame);
         const float depth = record->depth;
-        if (detectOne(chain, shape, body, obstacle, testMode, chainContactKind, record)) {
+        if (detectOne(chain, part, body, obstacle, testMode, chainContactKind, record)) {
             touches = 1;
         } else { // restores the record, since the test of the bounding sphere may have changed it
             VN_matrixCopy(frame, record->frame);
             record->depth = depth;
         }
-        if (!recurse)
-            break;
-        if (shape->son)
-            touches |= vn_dynaDetectModelCollision(chain, shape->son, body, obstacle, testMode,
-                                                   chainContactKind, 1, record);
-        shape = shape->brother;
-    } while (shape);
+        return true;
+    };
+    if (recurse)
+        vn_eachBeside(shape, detect);
+    else
+        detect(shape);
     return touches;
 }
 

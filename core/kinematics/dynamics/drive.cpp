@@ -4,6 +4,7 @@
 #include <set>
 #include <utility>
 
+#include "core/anim/fcurve/key_on_curve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/plot.h"
 #include "core/anim/savekey.h"
@@ -28,10 +29,6 @@
 
 static void addRawKey(fcurve *curve, float time, float value, float speed, float acceleration)
 {
-    if (const VN_Fcvkey *present = curve->nbKeys ? VN_fcvGetKeyFrame(curve, time) : nullptr;
-        present && vn_fkeyType(*present) != VN_KEY_RAW)
-        vn_fcurveAddDisplaced(curve, present, 1);
-
     VN_Fcvkey *key =
         VN_fkeyCreate(time, value, 0, VN_SLOPE_SET_BY_USER | VN_SLOPE_SIDES_DIFFER, VN_INTERP_LINEAR);
     if (!key)
@@ -41,10 +38,17 @@ static void addRawKey(fcurve *curve, float time, float value, float speed, float
     key->leftSlope = acceleration;
 
     // Searches the last key by bisection, since a search from the first key takes longer with each frame.
-    const VN_Fcvkey *last =
+    const VN_Fcvkey *next =
         std::lower_bound(curve->keys, curve->keys + curve->nbKeys, time - 0.5f / VN_frameRate,
                          [](const VN_Fcvkey &each, float at) { return each.time < at; });
-    VN_fcurveAddKeyAfter(curve, key, std::max(int(last - curve->keys) - 1, 0), 0, 1);
+    const int last = int(next - curve->keys) - 1;
+
+    const VN_Fcvkey *present = curve->nbKeys ? VN_fcvGetKeyFrame(curve, time) : nullptr;
+    if (last >= 0 && !vn_fkeyIsSimulated(curve->keys[last])) // arrives as it was animated
+        key->leftSlope = present ? present->leftSlope : vn_keyOnCurve(curve, time).leftSlope;
+    if (present && vn_fkeyType(*present) != VN_KEY_RAW)
+        vn_fcurveAddDisplaced(curve, present, 1);
+    VN_fcurveAddKeyAfter(curve, key, std::max(last, 0), 0, 1);
 }
 
 static void keyVector(__VN_Model *model, int firstType, float time, VN_Vector value, VN_Vector speed,

@@ -5,6 +5,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
+#include "core/model/model.h"
 #include "core/system/question.h"
 
 // The first model with properties, in the order of vn_eachBeside; null: none
@@ -54,6 +55,14 @@ int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, i
     if (!model->phyProps)
         return free;
     return model->father || !model->son || !alone; // or its children would lose the model that is simulated
+}
+
+const char *vn_dynaRefusal(__VN_Model *model, VN_SelectState state, int copy)
+{
+    if (!vn_modelHasBodies(model) || VN_dynaPhyPropsValidateCopyDelete(model, state, copy))
+        return nullptr;
+    return model->phyProps ? "The physical properties wouldn't be valid any more."
+                           : "Bodies in this group prevent it: \"Cut\" takes them out.";
 }
 
 // Removes the records that only the top of a chain has.

@@ -92,7 +92,7 @@ void VN_skeJointRotate(__VN_Grafport *view, __VN_Model *model, const VN_Vector *
     const int mode = VN_glbManip.rotateMode;
     if (!absolute)
         VN_modelAddRotation(view, model, angles, VN_SELECT_NODE, 0);
-    else if (mode == 1 || mode == 3 || mode == 4)
+    else if (mode == VN_MANIP_GBL || mode == VN_MANIP_REF)
         VN_modelRotationRefMatrixSet(view, model, angles, VN_SELECT_NODE, 0);
     else
         VN_modelSetRotation(model, angles, VN_SELECT_NODE, 0);

@@ -20,15 +20,17 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 
-static bool isDriven(VN_ElemDict *dict, __VN_Elem *elem)
+// Expressions that drive or read an object end with it.
+static bool hasExpressions(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return elem && VN_elemdictSerialRelCount(dict, elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
+    return VN_elemdictRelationCheck(dict, elem, 1, VN_REL_EXPRESSION_LINK, -1) ||
+           VN_elemdictRelationCheck(dict, elem, 0, VN_REL_EXPRESSION_LINK, -1);
 }
 
 static bool moveTheSame(VN_ElemDict *dict, __VN_Elem *a, __VN_Elem *b)
 {
-    return a == b ||
-           (!isDriven(dict, a) && !isDriven(dict, b) && vn_curvesDigest(dict, a) == vn_curvesDigest(dict, b));
+    return a == b || (!hasExpressions(dict, a) && !hasExpressions(dict, b) &&
+                      vn_curvesDigest(dict, a) == vn_curvesDigest(dict, b));
 }
 
 static bool haveTexturesThatMoveTheSame(VN_ElemDict *dict, const __VN_Material &a, const __VN_Material &b)
@@ -61,7 +63,7 @@ static bool lookTheSame(VN_ElemDict *dict, __VN_Elem *a, __VN_Elem *b)
 
 static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, int selectedOnly)
 {
-    return elem->deleteState == VN_ELEM_LIVE && !isDriven(dict, elem) &&
+    return elem->deleteState == VN_ELEM_LIVE && !hasExpressions(dict, elem) &&
            !(selectedOnly && elem->grafNode && elem->grafNode->selected == VN_SELECTED_NOT);
 }
 

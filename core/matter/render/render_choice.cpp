@@ -153,7 +153,8 @@ void vn_runFrameScript(const VN_RenControl &control, const char *script, int fra
         arguments.push_back(word.c_str());
     arguments.push_back(nullptr);
     if (VN_runProgram(arguments.data()) == -1)
-        vn_printMessage(VN_SEVERITY_WARNING, "Script %s could not be run", script);
+        vn_printMessage(VN_SEVERITY_WARNING, "Script %s could not be run: is it executable, with \"#!\"?",
+                        script);
 }
 
 // ---- Is there something to render?

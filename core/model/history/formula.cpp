@@ -46,6 +46,14 @@ bool Formula::actsAs(const __VN_Elem *target, const VN_ARelation *relation) cons
     return std::ranges::equal(acting, relationsOf(target, relation->serial), &Switch::isOf);
 }
 
+const __VN_Elem *Formula::target() const
+{
+    const VN_ExpArgNode *driven = vn_expTargetOf(copy.get());
+    return objectOf(driven) == objects[0]
+               ? vn_elemdictLiveElem(vn_currentDict(), driven->chapter, driven->elemIndex)
+               : nullptr;
+}
+
 void Formula::install() const
 {
     VN_Expression *own = VN_expDataCopy(copy.get());

@@ -23,6 +23,8 @@ class Formula
 
     void install() const; // adds the expression to the scene, unless its target was deleted
 
+    const __VN_Elem *target() const; // null: it was deleted
+
     bool actsAs(const Formula &other) const { return acting == other.acting; }
     bool actsAs(const __VN_Elem *target, const VN_ARelation *relation) const;
 

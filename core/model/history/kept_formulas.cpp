@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <map>
 
 #include "core/anim/expression/expression_tree.h"
 #include "core/database/chapters.h"
@@ -10,6 +11,8 @@
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/system/status.h"
+#include "core/system/told.h"
 
 using namespace history;
 
@@ -107,6 +110,20 @@ std::shared_ptr<const KeptFormulas> KeptFormulas::ofScene(const KeptFormulas *fo
         kept->isNew = file->isNew;
     }
     return kept;
+}
+
+void KeptFormulas::tellLost() const
+{
+    std::map<std::string, int> lost; // how many, by the names of their targets
+    for (const One &one : all)
+        if (const __VN_Elem *target = one.formula->target())
+            ++lost[target->listNode->name];
+    for (const Installed &one : allInstalled())
+        --lost[one.target->listNode->name];
+    std::erase_if(lost, [](const auto &target) { return target.second <= 0; });
+    if (!lost.empty())
+        VN_displayStatusMessage(
+            ("Deleted, too: formulas of " + lost.begin()->first + vn_andMore(int(lost.size()))).c_str());
 }
 
 bool KeptFormulas::operator==(const KeptFormulas &other) const

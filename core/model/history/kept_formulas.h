@@ -19,6 +19,9 @@ class KeptFormulas
     static std::shared_ptr<const KeptFormulas> ofScene(const KeptFormulas *former);
     static void give(const KeptFormulas *wanted); // replaces the expressions of the scene; null: removes all
 
+    // Tells the user whose expressions are gone since then, unless their targets were deleted themselves
+    void tellLost() const;
+
     bool operator==(const KeptFormulas &other) const;
 
   private:

@@ -114,7 +114,6 @@ struct Catch {
     std::shared_ptr<const KeptFormulas> formulas;      // null: no expressions
     std::shared_ptr<const LooseAnimations> animations; // null: no such files
     std::shared_ptr<const _vn_Chns> devices;
-    std::string devicesText;
     Goals goals;
     int dict = -1; // index of the scene
 };
@@ -519,11 +518,10 @@ static void lookEverywhere(std::vector<Net::Change> *changes)
 static void lookAtDevices()
 {
     const _vn_Chns *devices = VN_chnGetChannelSetup();
-    std::string text = devices ? vn_chnSetupText(*devices) : "";
-    if (text == known.devicesText)
-        return;
-    known.devicesText = std::move(text);
-    known.devices = devices ? std::make_shared<_vn_Chns>(*devices) : nullptr;
+    // Both texts are written now, since elements may have got other names, as by the scene's first save.
+    const auto textOf = [](const _vn_Chns *setup) { return setup ? vn_chnSetupText(*setup) : ""; };
+    if (textOf(devices) != textOf(known.devices.get()))
+        known.devices = devices ? std::make_shared<_vn_Chns>(*devices) : nullptr;
 }
 
 void PlayTimes::give() const
@@ -556,6 +554,12 @@ void history::castNet()
     lookAtDevices();
     known.goals = goalsNow();
     isCast = true;
+}
+
+void vn_historyTellLostFormulas()
+{
+    if (isCast && known.formulas && known.dict == VN_procData->dictIndex)
+        known.formulas->tellLost();
 }
 
 std::unique_ptr<Net> history::haulNet()

@@ -13,6 +13,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
@@ -266,10 +267,11 @@ void DeformPass::branchOf(__VN_Model *owner)
     lay(VN_modelBranchPatchFitting(owner), owner, VN_patchFit);
 }
 
-// During an undo the update list may refer to deleted objects. The scene is evaluated when the undo is complete.
+// During an undo or a load the scene isn't complete, so its update list can't be sorted yet, and may refer to deleted
+// objects. The scene is evaluated at the end.
 static bool isListStale()
 {
-    return VN_historyActive && vn_currentDict()->updList.dirty;
+    return (VN_historyActive || vn_isLoading()) && vn_currentDict()->updList.dirty;
 }
 
 void DeformPass::quickStretch()

@@ -270,9 +270,8 @@ static const char *whyNotCut(__VN_Model *model, __VN_GrafNode *node)
     if (model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model))
         return "A part of a chain cannot be cut";
 
-    // Only models with physical properties can lose valid ones by a cut.
-    if (vn_modelHasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 0))
-        return "The physical properties wouldn't be valid any more.";
+    if (const char *refusal = vn_dynaRefusal(model, node->selected, 0))
+        return refusal;
 
     if (model->father && model->father->type == VN_MODELTYPE_NULL && inModellingRelation(model))
         return "Can't cut a part of a hierarchy that is in relation.";

@@ -15,6 +15,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/deform/envelope.h"
 #include "core/deform/move_points.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dialog.h"
@@ -137,8 +138,8 @@ static void resetGeometry(const VN_UpdNode &node)
         }))
         return;
     if (isBent) {
-        if (!vn_modelIsSkin(model)) // the skeleton has just posed it, and its deformers have followed
-            VN_modelReadjustDefinition(model);
+        model->flags &= ~VN_MARK_SKIN_POSED; // deformers may have changed the pose already
+        VN_modelReadjustDefinition(model);
         return;
     }
     VN_modelDeleteDefinition(model, 1);

@@ -27,6 +27,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "dialogs/explicit_path_timing.h"
@@ -140,7 +141,10 @@ static void followRate(float formerRate)
             vn_waveFollowRate(wave, formerRate);
     }
     if (!keepsFrames) {
-        if (hasTrajectories())
+        if (const int last = vn_filmFrames().last; last > VN_frameEnd)
+            vn_printMessage(VN_SEVERITY_MESSAGE, "The film ends at frame %d, its keys at %d.", VN_frameEnd,
+                            last);
+        else if (hasTrajectories())
             VN_displayStatusMessage("Trajectories keep their frames.");
         return;
     }

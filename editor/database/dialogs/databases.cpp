@@ -31,6 +31,7 @@
 #include "editor/database/dialogs/commands.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_browser.h"
+#include "editor/ui/file_view.h"
 
 namespace fs = std::filesystem;
 using std::string;
@@ -190,9 +191,18 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
     return db;
 }
 
+// The list has to name the same folder in sessions that start elsewhere.
+static string folderFrom(const string &typed)
+{
+    const bool isWhole = strchr("/~$", typed[0]);
+    char expanded[sizeof VN_dBWorkFname];
+    VN_dbPathExpandShortCuts((isWhole ? typed : vn_currentDirectory() + "/" + typed).c_str(), expanded);
+    return fs::path(expanded).lexically_normal();
+}
+
 void DatabaseSetup::add()
 {
-    const string folder = VN_diskPath(text(PATH));
+    const string folder = folderFrom(text(PATH));
     string name = text(NAME);
     // The name that a colleague typed for a new database must also find it.
     if (std::error_code error; !fs::exists(VN_diskPath(fs::path(folder) / name), error))

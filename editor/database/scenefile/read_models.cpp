@@ -13,11 +13,14 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
+#include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/file_browser.h"
+#include "editor/ui/file_view.h"
 
 // Adds the model to the scene as a selected object. Its materials, textures and the like become elements.
 static void enter(__VN_Model *model)
@@ -40,7 +43,8 @@ static void enter(__VN_Model *model)
 
 int VN_modelRead()
 {
-    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(".hrc", "objects", "Filename :", VN_objectPath, 1,
+    const std::string folder = VN_objectPath ? VN_objectPath : vn_currentDirectory();
+    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(".hrc", "objects", "Filename :", folder.c_str(), 1,
                                                            0, 0, "Read Models");
     const vn_LongWork work("Reading the models");
     for (int i = 0; files && i < files->count && !vn_isGivenUp(); ++i) {
@@ -48,6 +52,7 @@ int VN_modelRead()
         const int formerSwitch = VN_addInDictionary;
         VN_addInDictionary = 0;
         if (__VN_Model *model = VN_omodelBinaryRead(name, nullptr, 0)) {
+            VN_strSet(&model->name, VN_latinFromUtf8(VN_shortName(name)).c_str());
             enter(model);
         } else {
             vn_printMessage(VN_SEVERITY_WARNING, "Cannot read: %s.hrc...", name);

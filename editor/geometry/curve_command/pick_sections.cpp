@@ -5,6 +5,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <optional>
 #include <string>
@@ -12,10 +13,13 @@
 
 #include "core/construction/four_sided.h"
 #include "core/construction/skinning.h"
+#include "core/construction/skinning/skin.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
@@ -194,6 +198,16 @@ void Skin::select() const
     VN_refreshCounter();
 }
 
+// Whether a skin over closed sections would show its inside; in reverse order they show the outside. Flat rings have
+// neither, so the user chooses their side by the order.
+static bool isInsideOut(const std::vector<__VN_Model *> &sections)
+{
+    float volume = 0, surface = 0;
+    if (const vn_MeshPtr solid{vn_skin2Mesh(sections.data(), int(sections.size()), 5, 1, 0, 0)})
+        VN_meshComputesVolumeSurface(solid.get(), &volume, &surface);
+    return volume < -1e-4f * std::pow(surface, 1.5f);
+}
+
 // Returns 0 if the mode ends.
 int Skin::build()
 {
@@ -213,6 +227,8 @@ int Skin::build()
     if (isAccepted) {
         const vn_LongWork work("Skinning");
         data->NB_SPLINE = int32_t(models.size());
+        if (first.isClosed && isInsideOut(models))
+            std::reverse(models.begin(), models.end());
         if (!first.nurbs && models.size() == 2 && data->CLOSE && data->SPL_TYPE != VN_SPLINETYPE_LINEAR) {
             VN_dialogRequestLong("You cannot create a Closed Non-Linear Patch",
                                  "with less than 3 curves. Either:", "  - Turn the 'Close' option OFF or",

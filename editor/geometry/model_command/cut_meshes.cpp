@@ -19,6 +19,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/long_work.h"
 #include "core/system/question.h"
@@ -45,7 +46,7 @@ static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
     vn_meshChanged(mesh);
     if (model->orgdef) // the undeformed copy must have the same points
         VN_modelCopyOrgDef(model, mesh);
-    vn_warnOfClusterKeys(model);
+    vn_warnOfClusters(model);
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     vn_renumberPolygons(model, {nullptr, 0}); // no polygon is unchanged
     vn_modelIsEdited(model);
@@ -306,8 +307,10 @@ static void clip(__VN_GrafNode *node)
         return vn_warnUser("Clipping plane does not intersect any polygons");
     if (seen) {
         const std::vector<OnEdge> onEdges = undeform(made.get(), placesOf(seen.get(), own, ground));
-        // Skins and clusters refer to points of the former mesh.
-        if (!vn_modelIsSkin(model) && !model->klusters)
+        // Skins and clusters refer to points of the former mesh. Quick stretches and effects can't be computed for new
+        // points yet.
+        if (!vn_modelIsSkin(model) && !model->klusters && !VN_quickStretchActive(model) &&
+            !vn_cusEffectOn(model))
             settle(model, made.get(), ground, onEdges);
         VN_meshComputesPolygonNormal(made.get(), -1);
     }

@@ -263,8 +263,12 @@ int VN_mergePerform()
         return 0;
     std::vector<vn_Look> looks;
     vn_MeshPtr mesh = merge(models, options, &looks);
-    if (!mesh || !mesh->nbVertices)
+    if (!mesh)
         return 1;
+    if (!mesh->nbVertices) {
+        vn_warnUser("Nothing is left: the merge distance is too large.");
+        return 1;
+    }
 
     // Put the origin in the middle, so that the model turns about its centre.
     VN_Bound box = vn_emptyBound;

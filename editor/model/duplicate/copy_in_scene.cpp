@@ -41,9 +41,7 @@ const char *vn_whyNotCopied(const __VN_GrafNode *node)
     __VN_Model *model = vn_grafnodeModel(node);
     if (vn_modelIsSkeletonPart(model) && !VN_skeValidateCopyDelete(model, node->selected))
         return "A part of a chain cannot be duplicated";
-    if (vn_modelHasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 1))
-        return "The physical properties wouldn't be valid any more.";
-    return nullptr;
+    return vn_dynaRefusal(model, node->selected, 1);
 }
 
 // ---- Groups

@@ -200,7 +200,7 @@ static void insertRow(const Click &click)
     int pick = 0;
     if (!hit(click, &pick))
         return;
-    vn_warnOfClusterKeys(click.model);
+    vn_warnOfClusters(click.model);
     if (click.model->type == VN_MODELTYPE_NURBS_SURFACE) {
         VN_modelSaveHistoryGeometry(click.node, VN_GEOTARGET_WITH_CLUSTERS);
         VN_nurbsSrfAddRowCol(click.model, pick, 1);

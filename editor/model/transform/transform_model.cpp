@@ -13,6 +13,7 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/model/transform/objects.h"
+#include "core/system/manipulation.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/joint_commands.h"
@@ -110,7 +111,11 @@ static void turn(const ObjectTransform &pass, __VN_Model *model, const VN_Vector
     if (pass.absolute || pass.typed) {
         model->pathParam[0] = value.x;
         model->pathParam[1] = value.y;
-        VN_modelRotationRefMatrixSet(pass.view, model, &value, mode, pass.centre);
+        // For the plane of view, the panel shows the model's own angles, and typed numbers set them.
+        if (VN_glbManip.rotateMode == VN_MANIP_PLN)
+            VN_modelSetRotation(model, &value, mode, pass.centre);
+        else
+            VN_modelRotationRefMatrixSet(pass.view, model, &value, mode, pass.centre);
     } else {
         model->pathParam[0] += value.x;
         model->pathParam[1] += value.y;

@@ -92,7 +92,7 @@ struct Setup {
     void showSize(int typed);
     void fitFrames(int changed);
     void chooseKind(int chosen);
-    bool findBackground();
+    bool findBackground(bool isChosen);
     void endShape();
     void browse();
     void chooseDatabase();
@@ -206,8 +206,8 @@ void Setup::showKind()
         tellView();
 }
 
-// typed: the item that the user changed. The height follows the aspect of the camera's picture; with fields, it is
-// even.
+// Shows the aspect of the camera's picture, which the height follows; with fields, it is even. typed: the item that the
+// user changed
 void Setup::showSize(int typed)
 {
     float ratio = VN_getTexedFloat(dialog, RATIO);
@@ -217,13 +217,18 @@ void Setup::showSize(int typed)
         ratio = 1;
     }
     constexpr int most = 32766; // limit of picture files, for each side
-    const VN_Camera *camera = VN_procData->camera;
     const int width = std::clamp(VN_getTexedLong(dialog, WIDTH), 1, most);
     if (width != VN_getTexedLong(dialog, WIDTH))
         number(dialog, WIDTH, width);
     int height = VN_getTexedLong(dialog, HEIGHT);
-    if (typed != HEIGHT && vn_itemIsOn(dialog, AUTOMATIC_HEIGHT) && camera)
-        height = int(float(width) / VN_fmtAspect[std::clamp(camera->pictureFormat, 0, 14)] * ratio + 0.5f);
+    if (const VN_Camera *camera = VN_procData->camera) {
+        const int shape = std::clamp(camera->pictureFormat, 0, 14);
+        char text[64];
+        snprintf(text, sizeof text, "%s (%1.3f)", VN_fmtName[shape], double(VN_fmtAspect[shape]));
+        VN_setItemTitle(dialog, CAMERA_FORMAT, text);
+        if (typed != HEIGHT && vn_itemIsOn(dialog, AUTOMATIC_HEIGHT))
+            height = int(float(width) / VN_fmtAspect[shape] * ratio + 0.5f);
+    }
     height = std::clamp(fields ? height & ~1 : height, fields ? 2 : 1, most);
     if (height != VN_getTexedLong(dialog, HEIGHT))
         number(dialog, HEIGHT, height);
@@ -242,7 +247,10 @@ void Setup::fitFrames(int changed)
                                 VN_SEVERITY_WARNING);
     } else if (first > last) {
         const bool isFirst = changed < LAST_FRAME;
-        number(dialog, isFirst ? LAST_FRAME : FIRST_FRAME, isFirst ? first : last);
+        const int typed = isFirst ? first : last;
+        number(dialog, isFirst ? LAST_FRAME : FIRST_FRAME, typed);
+        vn_printMessage(VN_SEVERITY_MESSAGE, "The %s frame is now %d, too", isFirst ? "last" : "first",
+                        typed);
     }
 }
 
@@ -264,12 +272,6 @@ void Setup::show()
     number(dialog, STEP, control.rfrminc);
     VN_setStateItem(dialog, SAVE, control.outtofil);
     VN_setTexed(dialog, OUTPUT, control.rleprefx ? control.rleprefx : "");
-    if (const VN_Camera *camera = VN_procData->camera) {
-        const int shape = std::clamp(camera->pictureFormat, 0, 14);
-        char text[64];
-        snprintf(text, sizeof text, "%s (%1.3f)", VN_fmtName[shape], double(VN_fmtAspect[shape]));
-        VN_setItemTitle(dialog, CAMERA_FORMAT, text);
-    }
     VN_setTexed(dialog, RATIO, std::to_string(control.ratio).c_str());
     VN_setStateItem(dialog, AUTOMATIC_HEIGHT, control.resautoy);
     VN_setStateItem(dialog, OWN_HEIGHT, !control.resautoy);
@@ -290,19 +292,18 @@ void Setup::show()
 
 // ---- Choices of the user ----
 
-// Finds the background picture for renders over a picture. It determines their size.
-bool Setup::findBackground()
+// Gives the view the shape of its background picture, for renders over a picture. When the user chooses such a render,
+// the picture is asked for if there is none, and determines the size.
+bool Setup::findBackground(bool isChosen)
 {
     __VN_Grafport *view = nullptr;
     VN_windowViewGetHilite(&view);
     if (!view)
         view = VN_mdlPers;
     VN_Picture header;
-    if (!view ||
-        (!VN_dovPictValid(view, &header) && !(VN_dialogDrawOver(view) && VN_dovPictValid(view, &header)))) {
-        VN_statusDisplayMessage("No background picture: back to the built-in renderer.", VN_SEVERITY_WARNING);
+    if (!view || (!VN_dovPictValid(view, &header) &&
+                  !(isChosen && VN_dialogDrawOver(view) && VN_dovPictValid(view, &header))))
         return false;
-    }
     if (!vn_isOverPicture(*view)) {
         shapedView = view;
         formerAspect = view->camera->aspect;
@@ -310,9 +311,11 @@ bool Setup::findBackground()
     VN_dovPictSetPos(view);
     VN_dovSetViewport(view);
     VN_doSaveCamPos(view);
-    number(dialog, WIDTH, header.width);
-    number(dialog, HEIGHT, header.height);
-    showSize(HEIGHT);
+    if (isChosen) {
+        number(dialog, WIDTH, header.width);
+        number(dialog, HEIGHT, header.height);
+        showSize(HEIGHT);
+    }
     return true;
 }
 
@@ -334,8 +337,10 @@ void Setup::chooseKind(int chosen)
         showSize(0);
     }
     kind = chosen;
-    if (isOverPicture() && !findBackground())
+    if (isOverPicture() && !findBackground(true)) {
+        VN_statusDisplayMessage("No background picture: back to the built-in renderer.", VN_SEVERITY_WARNING);
         kind = VN_RENDER_BUILT_IN;
+    }
     showKind();
 }
 
@@ -644,10 +649,10 @@ void vn_dialogRender()
         control.antalias = keptAntialias.method;
     if (!setup.antialias)
         control.sampling = keptAntialias.sampling;
+    if (setup.isOverPicture())
+        setup.findBackground(false);
     setup.show();
     VN_dialogDraw(dialog);
-    if (setup.isOverPicture())
-        setup.chooseKind(setup.kind);
 
     int item = 0;
     while (item != CANCEL && !((item == OK || item == START) && setup.store())) {

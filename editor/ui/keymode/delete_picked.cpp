@@ -27,12 +27,10 @@
 static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
 {
     const vn_PickedModel picked = vn_pickedModel(press, vn_grafnodeModel(node));
-    const char *refusal = nullptr;
+    const char *refusal = vn_dynaRefusal(picked.whole, picked.state, 0);
     if (!VN_skeValidateCopyDelete(picked.part, picked.state))
         refusal = "A part of a chain cannot be deleted";
-    else if (!VN_dynaPhyPropsValidateCopyDelete(picked.whole, picked.state, 0))
-        refusal = "The physical properties wouldn't be valid any more.";
-    else if (vn_nullMakesSurface(picked.whole->father))
+    else if (!refusal && vn_nullMakesSurface(picked.whole->father))
         refusal = "Can't delete a part of a hierarchy in relation.";
     if (refusal) {
         VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
@@ -116,6 +114,7 @@ void vn_supraDelete(VN_Event *press)
                                 stays ? "%s still holds its parts. The middle mouse button deletes them, too."
                                       : "%s deleted.",
                                 name.c_str());
+            vn_historyTellLostFormulas();
         }
     }
     VN_refreshAllControls();

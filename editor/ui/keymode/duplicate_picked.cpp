@@ -41,8 +41,8 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
         refuse("A part of a chain cannot be duplicated");
         return false;
     }
-    if (!VN_dynaPhyPropsValidateCopyDelete(picked.whole, picked.state, 1)) {
-        refuse("The physical properties wouldn't be valid any more.");
+    if (const char *refusal = vn_dynaRefusal(picked.whole, picked.state, 1)) {
+        refuse(refusal);
         return false;
     }
 

@@ -16,6 +16,7 @@
 #include "editor/schematic.h"
 #include "editor/spreadsheet.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/keymode.h"
 #include "editor/view/camera_control.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
@@ -247,8 +248,12 @@ void vn_clickOpenClose(VN_ViewClick *click)
     if (VN_schematicMode)
         VN_superModeOff(1);
     flash(click);
-    if (VN_schematicMode)
+    if (VN_schematicMode) {
+        vn_schemShowButtons();
         VN_displayStatusMessage("The middle button closes nodes, the left one opens.");
+    } else {
+        VN_displayMessages(VN_supraMode);
+    }
     vn_clickDone(click->event);
 }
 

@@ -392,6 +392,11 @@ TEST_F(EditTest, LockedKeysKeepTheirTimesAndPathKeysTheirPlaces)
          {1, 2, 3},
          {4, 4, 4}},
         {"values", [](fcurve *f) { vn_fcurveValScale(f, 3, 1); }, {1, 2, 3}, {1, 4, 3}, {12, 12, 4}},
+        {"turned round",
+         [](fcurve *f) { f->keys[0].leftSlope = 8, vn_fcurveScale(f, -1); },
+         {-3, -1, 2},
+         {3, 1, 2},
+         {-4, -8, 4}},
         {"collapse", [](fcurve *f) { vn_fcurveScale(f, 0); }, {0, 0, 2}, {1, 3, 2}, {100000, 100000, 4}},
     };
     for (const auto &c : cases) {
@@ -402,6 +407,21 @@ TEST_F(EditTest, LockedKeysKeepTheirTimesAndPathKeysTheirPlaces)
         EXPECT_EQ(values(), c.values) << c.what;
         EXPECT_EQ(slopes(), c.slopes) << c.what;
     }
+}
+
+// The user has drawn the slope at a key, and then made the key linear.
+TEST_F(CurveTest, AStretchedCurveKeepsItsShapeBeforeALinearKey)
+{
+    add(0, 0, VN_INTERP_SPLINE);
+    VN_fcurveAddKey(fcv, VN_fkeyCreate(1, 5, 20, VN_SLOPE_SET_BY_USER, VN_INTERP_LINEAR));
+    add(2, 0, VN_INTERP_LINEAR);
+    std::vector<float> before, after;
+    for (const float time : {0.25f, 0.5f, 0.75f, 1.5f})
+        before.push_back(VN_fcurveValue(fcv, time, 0));
+    vn_fcurveOffsetAndScale(fcv, 0, 0, 9, 0, 2);
+    for (const float time : {0.5f, 1.0f, 1.5f, 3.0f})
+        after.push_back(VN_fcurveValue(fcv, time, 0));
+    EXPECT_EQ(before, after);
 }
 
 TEST_F(CurveTest, AStretchedRangeTakesTheRestAlong)

@@ -393,6 +393,19 @@ TEST_F(MotionCommands, AllKeysKeepTheirFramesAtAnotherRate)
     VN_waveDispose(&wave);
 }
 
+TEST_F(MotionCommands, AnotherRateTellsThatTheFilmEndsBeforeItsKeys)
+{
+    using enum dialogs::play_control::Item;
+    fcurve *curve = animate(shown("ball"), VN_FCV_MODEL_SCALING_X);
+    for (const int frame : {1, 100})
+        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
+    const auto told = [](const char *rate) {
+        return toldBy([] { vn_playctrlDialogBox(); }, {DialogUser::typed(RATE, rate), {OK}});
+    };
+    EXPECT_NE(std::string::npos, told("60").find("The film ends at frame 100, its keys at 200."));
+    EXPECT_EQ(std::string::npos, told("30").find("film"));
+}
+
 // A trajectory has a point for each frame, so it gets faster while keys keep their seconds.
 TEST_F(MotionCommands, AnotherRateTellsThatTrajectoriesDontFollowTheKeys)
 {
@@ -460,6 +473,34 @@ TEST_F(MotionCommands, KeysMoveAboutTheMiddleFrame)
     EXPECT_EQ((std::vector<int>{5, 25, 45}), frames(fcv));
 }
 
+// The frames from 73 to 144 run backwards, and those around them go on as before.
+TEST_F(MotionCommands, ANegativeScaleTurnsARangeRound)
+{
+    using enum dialogs::sequence_offset_and_scale::Item;
+    const struct {
+        const char *scale, *offset;
+        std::vector<int> keys;   // their frames
+        std::vector<int> values; // the frames at which they were at first
+    } cases[] = {{"-1", "0", {1, 72, 73, 137, 144, 145}, {1, 72, 144, 80, 73, 145}},
+                 {"-1", "0", {1, 72, 73, 80, 144, 145}, {1, 72, 73, 80, 144, 145}},
+                 {"-2", "37", {1, 72, 73, 201, 215, 216}, {1, 72, 144, 80, 73, 145}}};
+    __VN_Model *ball = shown("ball");
+    fcurve *fcv = animate(ball, VN_FCV_MODEL_TRANSLATION_X);
+    for (const int frame : cases[1].keys)
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
+    for (const auto &c : cases) {
+        timing(true, {DialogUser::typed(OFFSET, c.offset),
+                      DialogUser::typed(SCALE, c.scale),
+                      DialogUser::typed(FIRST, "73"),
+                      DialogUser::typed(PIVOT, "108"),
+                      DialogUser::typed(LAST, "144"),
+                      {OK}});
+        EXPECT_EQ(c.keys, frames(fcv)) << c.scale;
+        for (size_t i = 0; i < c.values.size(); ++i)
+            EXPECT_EQ(c.values[i], fcv->keys[i].value) << c.scale;
+    }
+}
+
 TEST_F(MotionCommands, TimingKeepsWhatWasTypedUntilItIsRight)
 {
     using enum dialogs::sequence_offset_and_scale::Item;
@@ -486,7 +527,7 @@ TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
         bool wholeScene;
         const char *offset, *scale;
         int frame; // at which the ball is where it was at 20
-    } cases[] = {{true, "10", "1", 30}, {false, "-5", "1", 15}, {true, "10", "2", 20}};
+    } cases[] = {{true, "10", "1", 30}, {false, "-5", "1", 15}, {true, "10", "2", 20}, {true, "0", "-1", 20}};
     __VN_LclMap *film = VN_textureAllocate();
     film->anim = VN_T2D_NUMBERED;
     __VN_GrafNode *filmNode = VN_graflistAddData(list, film, VN_GRAF_TEXTURE2D, 0);
@@ -500,10 +541,14 @@ TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
         const float place = ball->gtrs.x;
         selectOnly(nodeOf(ball));
         vn_historyBeginCommand("timing");
-        const std::string told =
-            timing(wholeScene, {DialogUser::typed(OFFSET, offset), DialogUser::typed(SCALE, scale), {OK}});
+        const std::string told = timing(wholeScene, {DialogUser::typed(OFFSET, offset),
+                                                     DialogUser::typed(SCALE, scale),
+                                                     DialogUser::typed(FIRST, "15"),
+                                                     DialogUser::typed(PIVOT, "20"),
+                                                     DialogUser::typed(LAST, "25"),
+                                                     {OK}});
         vn_historyEndCommand();
-        EXPECT_EQ(*scale == '2', told.find("trajectories") != told.npos) << told;
+        EXPECT_EQ(*scale != '1', told.find("trajectories") != told.npos) << told;
         EXPECT_EQ(told.find("trajectories"), told.find("trajectories, films")) << "in one message";
         VN_sceneFrameUpdate(frame);
         EXPECT_FLOAT_EQ(place, ball->gtrs.x) << offset;
@@ -550,7 +595,7 @@ TEST_F(MotionCommands, TimingMovesWavesWithTheKeys)
     const struct {
         const char *last; // of the range
         int start, end;   // of the wave afterwards: its height is 0 at all other frames
-    } turns[] = {{"100", 51, 91}, {"30", 71, 91}};
+    } turns[] = {{"100", 51, 91}, {"30", 71, 121}};
     for (const auto &[last, start, end] : turns) {
         const wave_list_struct *turned = waves.emplace_back(addWave(pond, 10, 50));
         timing(true, {DialogUser::typed(OFFSET, "101"),

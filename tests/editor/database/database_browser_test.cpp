@@ -363,6 +363,26 @@ TEST_F(DatabaseManager, LinksDatabasesOfColleaguesForLaterSessions)
     unsetenv("VN_DBDIR");
 }
 
+// Later sessions, which may start in another folder, find databases by the list.
+TEST_F(DatabaseManager, ListsWholePaths)
+{
+    const auto typed = DialogUser::typed;
+    using enum dialogs::database_set_up::Item;
+    setenv("VN_DBDIR", folder.c_str(), 1);
+    const std::string home = getenv("HOME");
+    setenv("HOME", folder.c_str(), 1);
+    for (const char *place : {"~/shows", "$HOME/shows", "../shows"}) {
+        const std::string name = "db" + std::to_string(VN_dbdir.count);
+        write("DatabaseDir.rsrc", "");
+        manage(0, {{{VIEW}}, {typed(PATH, place), typed(NAME, name), {ADD}, {EXIT}}, {{CANCEL}}});
+        EXPECT_TRUE(exists("shows/" + name + "/MODELS")) << place;
+        EXPECT_EQ("DATABASE " + name + " \nPATH " + path("shows/" + name) + " \n", read("DatabaseDir.rsrc"))
+            << place;
+    }
+    setenv("HOME", home.c_str(), 1);
+    unsetenv("VN_DBDIR");
+}
+
 // Such paths can't be written to the list of databases, so they are known only until the program ends.
 TEST_F(DatabaseManager, TakesDatabasesInFoldersWithBlanks)
 {

@@ -2,6 +2,8 @@
 #include "core/database/sceneelem.h"
 #include "core/matter/udf.h"
 #include "core/system/long_work.h"
+#include "core/system/text.h"
+#include "dialogs/browser.h"
 #include "dialogs/database_browser.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
@@ -165,6 +167,26 @@ TEST_F(GetCommands, LoadFilesOfOtherPlaces)
     const int scenes = chapter(VN_CHAP_SCENES);
     EXPECT_EQ("", get(scenes, {type("out/town.dsc"), {OK}, {CANCEL}}));
     EXPECT_EQ("bus ", get(scenes, {type("out/bus.hrc"), {OK}}));
+}
+
+// Custom effects call VN_modelRead. Models are named by their files, wherever these are.
+TEST_F(GetCommands, ReadPickedFiles)
+{
+    using enum dialogs::browser::Item;
+    std::filesystem::create_directory(folder / "out");
+    for (const char *file : {"bus.hrc", "out/m\u00fcll.hrc"})
+        std::filesystem::copy(folder / "db/MODELS/town-car1.1-0.hrc", folder / file);
+    VN_strSet(&VN_cwd, folder.c_str());
+    for (const char *file : {"bus", "out/m\u00fcll"}) {
+        PresentUser user;
+        user.dialogs = {{DialogUser::typed(NAME, file), {OK}}};
+        VN_modelRead();
+    }
+    VN_strSet(&VN_cwd, nullptr);
+    takeModels();
+    ASSERT_EQ(2u, models.size());
+    EXPECT_STREQ("bus", models[0]->name);
+    EXPECT_STREQ("m\xfcll", models[1]->name);
 }
 
 } // namespace

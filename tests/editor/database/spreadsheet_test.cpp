@@ -465,6 +465,10 @@ TEST_F(Spreadsheet, OnlyTheTypedComponentIsSet)
             }
     VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
 
+    both[1]->vrot = {1, 0.5f, 0.25f};
+    VN_modelUpdateSonState(nullptr, both[1], 1);
+    EXPECT_TRUE(edit(VN_ATTR_MODEL_ROTATION, true, {ADD, -1, "90", VALUES + 2}));
+    EXPECT_LT(length(both[1]->vrot - VN_Vector{1, 0.5f, 0.25f + float(M_PI / 2)}), 1e-5f);
     EXPECT_TRUE(edit(VN_ATTR_MODEL_TRANSLATION, true, {ADD, -1, "2", VALUES + 1}));
     EXPECT_LT(length(both[1]->trans - VN_Vector{90, 2.5f, 0.25f}), 1e-5f);
 

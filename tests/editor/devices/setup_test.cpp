@@ -1,5 +1,8 @@
 #include "core/channel/chn_take.h"
+#include "core/database/listnode.h"
+#include "core/model/history.h"
 #include "core/system/event.h"
+#include "core/system/text.h"
 #include "editor/devices/channel.h"
 #include "editor/devices/take_load.h"
 #include "tests/editor/devices/channel_scene.h"
@@ -47,6 +50,29 @@ TEST_F(ChannelSetupTest, IsSavedAndLoaded)
     EXPECT_EQ("studio", drivers[1].remoteHost);
     EXPECT_EQ(VN_CHN_OUTPUT, drivers[2].dofs[0].type);
     EXPECT_FALSE(vn_vantChn->items[0].active);
+}
+
+// A scene's first save gives its prefix to all elements. Connections name it in their texts.
+TEST_F(ChannelSetupTest, APrefixIsNothingToUndo)
+{
+    add(driver("glove", {"thumb"}));
+    ASSERT_TRUE(connect("ball.etrnx = CHN glove.thumb"));
+    vn_chnValidate(*vn_vantChn);
+    VN_historyDispose();
+    VN_historySetActive(1);
+    vn_historyBeginCommand("Save");
+    VN_strSet(&elemOf(ball)->listNode->prefix, "town");
+    vn_historyEndCommand();
+    EXPECT_EQ("town-ball.etrnx = CHN glove.thumb|", formulas());
+    EXPECT_EQ(0, vn_historySteps());
+
+    vn_historyBeginCommand("Deactivate");
+    vn_vantChn->items[0].active = false;
+    vn_historyEndCommand();
+    EXPECT_EQ(1, vn_historySteps());
+    VN_historyUndoRedo(0);
+    EXPECT_TRUE(vn_vantChn->items[0].active);
+    VN_historyDispose();
 }
 
 TEST_F(ChannelSetupTest, KeepsWhatAFileCannotReplace)

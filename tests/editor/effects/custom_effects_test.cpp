@@ -36,6 +36,7 @@
 #include "editor/model/duplicate.h"
 #include "sceneapi/context.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/formula.h"
 #include "tests/sceneapi/saved_sample.h"
 
 class CustomEffects : public SavedSample
@@ -89,6 +90,24 @@ TEST_F(CustomEffects, GoOnAfterALoad)
     ASSERT_EQ(0, QLN_sceneClear(&scene));
     ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
     EXPECT_EQ(former, at(30));
+}
+
+// However often the scene is evaluated, the formula adds to the user's value, not to its own result.
+TEST_F(CustomEffects, ValuesThatFormulasAddToStayAsTheyAreAfterALoad)
+{
+    after([] {
+        const custom_effect_list_struct *effect = VN_cusModel.sceneEffects->next;
+        VN_fcurveRemoveAllKeys(effect->dialog.values.next->fcv[0]);
+        addFormula("custom_effects-twister.angle += 10");
+    });
+    const int database = makeDatabase("sums");
+    for (const char *when : {"typed", "loaded", "loaded again"}) {
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(60, twistOf(at(2)["column"]), 0.01) << when << ": the column is 6 high";
+        ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
+        ASSERT_EQ(0, QLN_sceneClear(&scene));
+        ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+    }
 }
 
 TEST_F(CustomEffects, KeepTheirKeysOnTheirFramesAtAnotherRate)

@@ -53,6 +53,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/revolution/revolve.h"
+#include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
@@ -62,8 +63,11 @@
 #include "core/model/model_types.h"
 #include "core/model/parenting.h"
 #include "core/model/view.h"
+#include "core/qstretch/quick_stretch.h"
 #include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "core/system/text.h"
 #include "draw/view_projection.h"
 #include "editor/geometry/extrude_command.h"
@@ -474,6 +478,11 @@ TEST_F(ModelCommand, LooseFacesStayFlatInCells)
     expectNormalsStand(meshOf(model));
 }
 
+static float highest(const Points &points)
+{
+    return std::ranges::max(points, {}, &VN_Vector::y).y;
+}
+
 // A lattice lifts the upper end from 1 to 3, so that the height of 2 becomes 4.
 TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
 {
@@ -487,7 +496,6 @@ TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
             lattice->points[i].y += 2;
     VN_modelTouchGeometry(cube);
     at(1);
-    const auto highest = [](const Points &points) { return std::ranges::max(points, {}, &VN_Vector::y).y; };
     ASSERT_NEAR(highest(pointsOf(cube)), 3, 1e-3f);
     vn_clipSelection();
     EXPECT_NEAR(highest(pointsOf(VN_MODELTYPE_MESH, cube->data[0])), -0.5f, 1e-3f);
@@ -518,6 +526,39 @@ TEST_F(ModelCommand, BentEdgesAreClippedAtTheGround)
         count += point.y > -1;
     }
     EXPECT_EQ(count, 4);
+}
+
+// Moving up three times as fast as its sensitivity counts makes the cube four times as high.
+TEST_F(ModelCommand, AStretchedMeshIsClippedAtTheGround)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
+    VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
+    for (VN_QSEffect &effect : data->effect)
+        effect.mode = 0;
+    data->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)] = {1, 1, {0, 0, 0}, 1, 1000};
+    const int index = elemOf(cube)->index;
+    relate(VN_CHAP_MODELS, index, VN_CHAP_MODELS, index, VN_REL_QUICK_STRETCH, 1, data);
+    animate(cube, VN_FCV_MODEL_TRANSLATION_Y, {{0, -29}, {100, 271}});
+    at(9), at(10);
+    ASSERT_NEAR(highest(pointsOf(cube)), 8, 1e-2f);
+    vn_clipSelection();
+    at(9), at(10);
+    EXPECT_NEAR(highest(pointsOf(cube)), -1, 1e-2f);
+}
+
+TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
+{
+    __VN_Model *holder = made(VN_dialogGetNull),
+               *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
+    meshOf(cube)->vertices[0].flags = 1;
+    vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), 1));
+    VN_itemSetClusterConstraint(cube, holder, VN_REL_CLUSTER_CENTRE, nullptr);
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    vn_clipSelection();
+    EXPECT_NE(vn_statusOfRun().find("don't move new points"), std::string::npos);
+    vn_statusCloseFile();
+    VN_statusDeleteFile();
 }
 
 TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)

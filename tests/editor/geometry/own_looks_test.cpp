@@ -818,6 +818,15 @@ struct Warnings : OwnLooks {
 };
 } // namespace
 
+TEST_F(Warnings, TellThatAMergeDistanceLeavesNothing)
+{
+    using enum dialogs::merge_options::Item;
+    select({shown(box("brick")), shown(box("stone"))});
+    person.dialogs = {{DialogUser::typed(DISTANCE, "1000"), {OK}}};
+    const std::string told = toldBy("Merge", [] { VN_mergePerform(); });
+    EXPECT_NE(told.find("the merge distance is too large"), told.npos) << told;
+}
+
 // Warnings must name objects that aren't selected but follow the model, show its points or move above it.
 TEST_F(Warnings, NameWhoElseIsConcerned)
 {

@@ -13,6 +13,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/deform/cluster.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
@@ -277,6 +278,32 @@ TEST_F(Constraints, ADogOnALeashIsInOnePlaceInEachFrame)
         }
         EXPECT_TRUE(near({0, 0, 4}, vn_placeBeforePlane(dict, dog)));
     }
+}
+
+// A hand with a limit must not be placed as other models with limits are.
+TEST_F(Constraints, AHandWithALimitKeepsItsGoalInASave)
+{
+    __VN_Model *owner = show("owner"), *root = VN_chainCreate({}, {});
+    models.push_back(root);
+    __VN_Model *hand = VN_chainAddJoint(root, 0, 0, {0, 0, 0.2f}, 4, VN_IKCNS_UP_VECTOR);
+    hand = VN_chainAddJoint(hand, 0, 0, {0, 0, 0.7f}, 4, VN_IKCNS_UP_VECTOR);
+    animate(root, VN_FCV_MODEL_TRANSLATION_X, 14); // out of reach of the goal
+    at(0);
+    VN_invKinSetGoal(hand, {4, 4, 0});
+    constrain(hand, VN_REL_POSITION_LIMIT, owner);
+    auto *limit = dataOf<VN_RelPosLimData>(hand, VN_REL_POSITION_LIMIT);
+    *limit = {};
+    limit->limitRadius = 50;
+    at(0);
+    ASSERT_TRUE(near({4, 4, 0}, hand->gtrs));
+    at(1);
+    const std::string name = hand->name;
+    nameScene("a");
+    ASSERT_NE(0, save(db));
+    clearScene();
+    ASSERT_NE(0, load(db, "a.1-0"));
+    at(0);
+    EXPECT_TRUE(near({4, 4, 0}, named(name.c_str())->gtrs));
 }
 
 // A model may have a plane and limits, of which one is switched off now.
@@ -1420,6 +1447,19 @@ TEST_F(Constraints, WhatAClusterLiftsStaysWhileOthersAreUndone)
     vn_setRefreshObj(1);
 }
 
+// The list of the scene's last evaluation still refers to the cluster.
+TEST_F(Constraints, ADeletedClusterMovesNothingWhenACommandEnds)
+{
+    __VN_Model *centre = show("centre"), *sheet = showHeldSheet(VN_REL_CLUSTER_CENTRE, centre);
+    place(centre, {1, 1, 0.5f});
+    at(0);
+    for (__VN_Model *model : {centre, sheet})
+        VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    VN_klusterDisposeAll(sheet);
+    vn_updateAfterCommand();
+    EXPECT_TRUE(near({2, 0, 0}, static_cast<VN_Mesh *>(sheet->definition)->vertices[4].position));
+}
+
 // The car is older than the ground, so nothing but the constraint brings it behind the ground's new shape.
 TEST_F(Constraints, ModelsStandOnThePresentShapeOfTheGround)
 {
@@ -1895,4 +1935,19 @@ TEST_F(Constraints, ALoadedSceneMovesAsTheSavedOneDid)
     const std::vector<VN_Vector> after = poses();
     for (size_t i = 0; i < before.size(); ++i)
         EXPECT_TRUE(near(before[i], after[i])) << i;
+}
+
+// The lattice deforms the sheet while the scene is still incomplete.
+TEST_F(Constraints, WhatAClusterLiftsInALatticeStaysAfterALoad)
+{
+    __VN_Model *centre = show("centre"), *sheet = showHeldSheet(VN_REL_CLUSTER_CENTRE, centre);
+    place(centre, {1, 1, 0.5f});
+    const int cells[] = {1, 1, 1};
+    const VN_LatInterp kinds[3] = {};
+    vn_modelPutIntoLattice(sheet, 0, vn_latticeAround(sheet, 0, cells, kinds));
+    nameScene("sheet");
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    ASSERT_EQ(1, load(db, "sheet.1-0"));
+    EXPECT_TRUE(near({1, 1, 0.5f}, static_cast<VN_Mesh *>(named("sheet")->definition)->vertices[4].position));
 }

@@ -140,6 +140,23 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
     }
     EXPECT_EQ(VN_OBSTACLE_BOX, box->consList->surfContact->obstacleKind);
 
+    // In a group, bodies can stop each other.
+    __VN_Model *bodies[] = {body(cube("one", {1, 1, 1}, {})), body(cube("two", {1, 1, 1}, {}))};
+    for (__VN_Model *each : bodies)
+        VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL),
+                             VN_findGlData(list, each, VN_GRAF_MODEL), 0);
+    for (const int i : {0, 1}) {
+        select(bodies[i], VN_SELECTED_NODE);
+        EXPECT_NE(std::string::npos,
+                  click(bodies[1 - i], VN_DYNCONS_OBSTACLE, VN_OBSTACLE_BOX).find("Done."));
+    }
+
+    // If a selected body is picked, the others get it as an obstacle.
+    select(body(cube("three", {1, 1, 1}, {})), VN_SELECTED_NODE);
+    VN_findGlData(list, bodies[1], VN_GRAF_ANY)->selected = VN_SELECTED_NODE;
+    EXPECT_EQ("Done. Linked to " + std::string(bodies[1]->name) + ": 1\n",
+              click(bodies[1], VN_DYNCONS_OBSTACLE, VN_OBSTACLE_BOX));
+
     // A deleted obstacle must be connected again when undo restores it.
     select(wall, VN_SELECTED_NODE);
     VN_deleteSelection(1);

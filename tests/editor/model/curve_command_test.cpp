@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "core/anim/updlist.h"
+#include "core/construction/model_mesh.h"
 #include "core/deform/cluster.h"
 #include "core/geometry/face.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
@@ -244,6 +246,62 @@ TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
             user.dialogs = {{{OK}}};
         EXPECT_EQ(vn_doSkin(&event), 0);
         EXPECT_EQ(nbModels(), picked > 1 ? 6 : 5);
+    }
+    user.end();
+}
+
+// A tube shows its outside whatever the order of the clicks, which chooses the side of a flat ring.
+TEST_F(CurveCommand, ASkinOverClosedCurvesFacesOutwards)
+{
+    DialogUser user;
+    user.begin();
+    view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
+    const auto click = [&](__VN_GrafNode *on, int button) {
+        Pointer::under = on;
+        VN_Event event = eventAt({}, button);
+        vn_doSkin(&event);
+    };
+    const VN_Vector centre = {103.3f, 57, 31.7f};
+    const struct {
+        bool nurbs;
+        float distance;
+    } cases[] = {{false, 20}, {true, 20}, {false, 0}, {true, 0}};
+    for (const auto &[nurbs, distance] : cases) {
+        SCOPED_TRACE(testing::Message() << (nurbs ? "NURBS" : "splines") << ", distance " << distance);
+        std::vector<__VN_GrafNode *> rings;
+        for (const float radius : {30.f, 22.7f, 15.4f}) {
+            VN_Spline *ring = addRing(radius);
+            for (int i = 0; i < ring->nbKey; ++i)
+                ring->keys[i].position += centre + VN_Vector{0, 0, distance * float(rings.size())};
+            if (nurbs)
+                add(VN_MODELTYPE_NURBS_CURVE, VN_spline2NurbsCrvKeepCP(ring));
+            rings.push_back(node);
+        }
+        VN_Vector normals[2];
+        for (VN_Vector &normal : normals) {
+            VN_clearSelection(nullptr);
+            VN_Event event = eventAt({});
+            event.type = VN_EVENT_MENU;
+            vn_doSkin(&event);
+            for (__VN_GrafNode *ring : rings)
+                click(ring, gl::LEFTMOUSE);
+            user.dialogs = {{{dialogs::skinning::OK}}};
+            click(rings[0], gl::RIGHTMOUSE);
+            std::reverse(rings.begin(), rings.end());
+
+            __VN_Model *skin = vn_grafnodeModel(list->lastSelected);
+            ASSERT_EQ(skin->type, nurbs ? VN_MODELTYPE_NURBS_SURFACE : VN_MODELTYPE_PATCH);
+            const vn_MeshPtr shown(vn_modelShownMesh(skin));
+            ASSERT_GT(shown->nbPolygons, 0);
+            const VN_Polygon &side = shown->polygons[0];
+            normal = side.normal;
+            if (distance > 0) {
+                EXPECT_GT(dot(normal, shown->vertices[side.nodes[0].vertex].position - centre), 0);
+            }
+        }
+        if (distance == 0) {
+            EXPECT_LT(normals[0].z * normals[1].z, 0);
+        }
     }
     user.end();
 }

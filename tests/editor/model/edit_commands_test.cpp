@@ -19,6 +19,7 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
@@ -86,7 +87,7 @@ struct EditCommands : CurrentScene {
         return model;
     }
     __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
-    void select(std::initializer_list<__VN_Model *> selected)
+    void select(const std::vector<__VN_Model *> &selected)
     {
         VN_graflistUnselectAll(list);
         for (__VN_Model *model : selected)
@@ -480,6 +481,31 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
     EXPECT_EQ(list->byData.size(), 4u);
 }
 
+TEST_F(EditCommands, TellWhoseFormulasGoWithADeletion)
+{
+    __VN_Model *wheel = make("wheel"), *belt = make("belt"), *dial = make("dial"), *lamp = make("lamp");
+    const struct {
+        std::vector<__VN_Model *> deleted;
+        std::string told;
+    } cases[] = {{{wheel, belt}, "Deleted, too: formulas of dial and 1 more\n"},
+                 {{belt}, "Deleted, too: formulas of dial\n"},
+                 {{wheel, belt, dial, lamp}, ""},
+                 {{dial}, ""}};
+    for (const char *formula : {"dial.rotx = wheel.rotx", "dial.roty = belt.roty", "lamp.rotz = wheel.rotz"})
+        addFormula(formula);
+    for (const auto &[deleted, told] : cases) {
+        select(deleted);
+        testing::internal::CaptureStderr();
+        vn_historyBeginCommand("Delete, Selection");
+        VN_deleteSelection(1);
+        vn_historyEndCommand();
+        EXPECT_EQ(told, testing::internal::GetCapturedStderr());
+        VN_historyUndoRedo(0);
+    }
+    for (__VN_Model *each : {wheel, belt, dial, lamp})
+        VN_edRemoveExpressionsFromArg(dict, elemOf(each)); // frees the formulas
+}
+
 // The model has sons, so it is kept and loses only its points.
 TEST_F(EditCommands, UndoOfADeletionBringsLatticesBack)
 {
@@ -615,6 +641,22 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
     EXPECT_EQ(int(list->byData.size()), before);
     EXPECT_EQ(nodeOf(son)->selected, VN_SELECTED_NODE);
     VN_glbDuplic = former;
+}
+
+TEST_F(EditCommands, TellHowToTakeBodiesOutOfTheGroupOfTheirCopies)
+{
+    const std::vector<__VN_Model *> pins = {make("pin"), make("other pin", 5)};
+    for (__VN_Model *pin : pins)
+        vn_dynaConfigurationCheck(pin);
+    select(pins);
+    vn_duplicateSelection(0, 0);
+    ASSERT_EQ(list->first->selected, VN_SELECTED_HEAD);
+    for (void (*command)() : {+[] { vn_duplicateSelection(0, 0); }, +[] { VN_deleteSelection(0); }}) {
+        testing::internal::CaptureStderr();
+        command();
+        EXPECT_EQ(testing::internal::GetCapturedStderr(),
+                  "Bodies in this group prevent it: \"Cut\" takes them out.\n");
+    }
 }
 
 // Otherwise moving the new object would move the others, too.

@@ -263,11 +263,18 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
         VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &VN_origin, '/');
         EXPECT_NEAR(VN_displayModelTrans(arm, 0).x, 14, 1e-4f) << "nothing is divided by 0";
     }
-    const VN_Vector typed = {90, 0, 0};
-    arm->vrot = {};
-    VN_glbManip.rotateMode = VN_MANIP_LCL;
-    VN_doRot(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '+');
-    EXPECT_NEAR(VN_displayModelRot(arm, 0).x, 1.57079633f, 1e-4f);
+    const float angle = 0.52359878f;
+    const VN_Vector radians = {angle, 0, 0}, degrees = {30, 0, 0}; // what is added comes in degrees
+    for (const int mode : {VN_MANIP_LCL, VN_MANIP_GBL, VN_MANIP_ADD, VN_MANIP_REF, VN_MANIP_PLN}) {
+        VN_glbManip.rotateMode = mode;
+        arm->vrot = {0, 0, 0.5f};
+        VN_modelUpdateSonState(body, arm, 1);
+        const VN_Vector before = VN_displayModelRot(arm, 0);
+        VN_doRot(&pointer->view, VN_GROUPTYPE_X, 0, &radians, '\0');
+        EXPECT_TRUE(near(VN_displayModelRot(arm, 0), {angle, before.y, before.z})) << mode;
+        VN_doRot(&pointer->view, VN_GROUPTYPE_X, 0, &degrees, '+');
+        EXPECT_TRUE(near(VN_displayModelRot(arm, 0), {2 * angle, before.y, before.z})) << mode;
+    }
 }
 
 TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)

@@ -85,13 +85,18 @@ TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
         int into;
         const char *typed;
         int item;
-        const char *shown;
+        const char *shown, *told = "";
     } cases[] = {
-        {LAST_FRAME, "10", FIRST_FRAME, "10"}, {FIRST_FRAME, "60", LAST_FRAME, "60"},
-        {LAST_FRAME, "50", FIRST_FRAME, "30"}, {STEP, "300", STEP, "99"},
-        {WIDTH, "900", HEIGHT, "600"},         {WIDTH, "9602000", WIDTH, "32766"},
+        {LAST_FRAME, "10", FIRST_FRAME, "10", "The first frame is now 10, too"},
+        {FIRST_FRAME, "60", LAST_FRAME, "60", "The last frame is now 60, too"},
+        {LAST_FRAME, "50", FIRST_FRAME, "30"},
+        {STEP, "300", STEP, "99", "Value of the step has been changed to 99"},
+        {WIDTH, "900", HEIGHT, "600"},
+        {WIDTH, "9602000", WIDTH, "32766"},
     };
     const std::string height = std::to_string(int(900 / VN_fmtAspect[0] * control.ratio + 0.5f));
+    VN_statusInitPath();
+    VN_statusOpenFile();
     for (const char *leaving : {"\t", ""})
         for (const auto &c : cases) {
             SCOPED_TRACE(c.typed);
@@ -100,9 +105,14 @@ TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
             control.rfrminc = 1;
             control.xres = 300;
             control.resautoy = 1;
+            const size_t logged = vn_statusOfRun().size();
             run({{{OWN_HEIGHT, -1, c.typed + std::string(leaving), c.into}, {OK}}});
+            const std::string said = vn_statusOfRun().substr(logged);
+            EXPECT_TRUE(*c.told ? said.find(c.told) != said.npos : said.empty()) << said;
             EXPECT_EQ(user.seen.back()[c.item], c.item == HEIGHT ? height : c.shown);
         }
+    vn_statusCloseFile();
+    VN_statusDeleteFile();
     VN_procData->camera = former;
 }
 

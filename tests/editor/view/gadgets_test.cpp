@@ -110,6 +110,7 @@ TEST_F(Gadgets, TellHowClicksOpenAndCloseNodes)
         VN_viewSelect(nullptr, &event, x, view(1).frame.ymax - 8);
         EXPECT_EQ(isOn, VN_schematicMode != 0);
         EXPECT_EQ(isOn, vn_statusOfRun().find("The middle button closes", logged) != std::string::npos);
+        EXPECT_STREQ(isOn ? "Close" : "", VN_currentMiddlemouse);
     }
     view(1).frame.xmax = 399;
     vn_statusCloseFile();

@@ -2,7 +2,9 @@
 
 #include <random>
 
+#include "core/anim/dopesheet.h"
 #include "core/dialog/menu.h"
+#include "core/model/graflist.h"
 #include "draw/interface_colours.h"
 #include "editor/view/gadgets.h"
 
@@ -82,6 +84,17 @@ TEST_F(Layout, GivesOneViewTheRoomOfOthers)
         step.change();
         EXPECT_EQ(step.visible, visible());
     }
+}
+
+TEST_F(Layout, ADopeSheetNotesTheSelectionWhileItIsCovered)
+{
+    VN_setCurrentCam(&view(2), VN_SLOT_DOPESHEET);
+    zoom(0);
+    VN_dopeSh.requests = 0;
+    VN_GrafList scene = {};
+    VN_graflistUnselectAll(&scene);
+    zoom(0);
+    EXPECT_NE(0, VN_dopeSh.requests);
 }
 
 // After any sequence of the user's actions, the views must cover their area exactly once, and a reset must restore

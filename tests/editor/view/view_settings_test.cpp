@@ -210,6 +210,13 @@ TEST_F(ViewSettings, PicturesOfOtherProgramsLieBehindAView)
     user.dialogs = {{{dialogs::render_setup::KIND, VN_RENDER_ROTO_WIRE}, {dialogs::render_setup::CANCEL}}};
     vn_dialogRender();
     EXPECT_EQ("2", user.seen.back()[dialogs::render_setup::WIDTH]);
+    {
+        const Meanwhile kind(VN_defaultControl.output, int16_t(VN_RENDER_ROTO_WIRE)),
+            size(VN_defaultControl.xres, int16_t(500));
+        user.dialogs = {{{dialogs::render_setup::CANCEL}}};
+        vn_dialogRender();
+        EXPECT_EQ("500", user.seen.back()[dialogs::render_setup::WIDTH]) << "chosen before";
+    }
     EXPECT_EQ(width, front.viewport.xmax - front.viewport.xmin);
     EXPECT_EQ(aspect, front.camera->aspect);
     front.hilite = 0;
