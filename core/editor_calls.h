@@ -122,8 +122,7 @@ void VN_stopActivity();          // normal cursor
 // Marks views to be drawn again; null: all active ones, whatever they show. flags: VN_REFRESH_ bits; without
 // VN_REFRESH_ALL only selected nodes are drawn
 void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
-void vn_refreshSelected();                  // selected nodes
-void vn_refreshAll();                       // all nodes
+void vn_refreshAll(); // only needed after drawing over the views: see editor/view/refresh.h
 void vn_refreshViews();                     // also grid and axes
 void vn_refreshFcurves();                   // views of f-curves
 void vn_unselectAll();                      // also draws all nodes again
@@ -155,17 +154,13 @@ void VN_sprdAllContentDispose();
 
 // ---- Panels and status area
 
-void VN_refreshCounter();       // after each change of selection or transformation
 void VN_modeBoxRefresh();       // shows which modes are on
 void VN_playboxUpdate();        // shows VN_frameStart and VN_frameEnd
 void VN_fsliderDraw(int frame); // marks the frame on the time slider
-void VN_buttonOff(int group);
-void VN_buttonKeepHilite(int group); // a group's id, not a control's
 
 // Shows a message with the label and colour of its kind, and a mark if the log has unread messages. Of a text that is
 // too long, the end is shown
 void vn_statusDrawMessage(const char *text, int kind, int unread);
-void VN_mdlStatusMessages(); // prompts of the current mode
 
 // Shows what the mouse buttons do. The texts aren't copied: pass literals only
 void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);

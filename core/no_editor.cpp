@@ -25,9 +25,7 @@ void VN_playboxUpdate() {}
 void vn_dbDrawDirty(__VN_Textnode *, int, int, int) {}
 void VN_flashObject(__VN_GrafNode *, int) {}
 void VN_fcvScrollBuild() {}
-void VN_refreshCounter() {}
 void VN_modeBoxRefresh() {}
-void VN_mdlStatusMessages() {}
 __VN_GrafNode *VN_pickGrafNode(VN_Event **, int) { return nullptr; }
 void vn_siriusSetMatrix() {}
 void vn_siriusResetMatrix(int) {}
@@ -61,8 +59,6 @@ void VN_showActivity() {}
 void VN_stopActivity() {}
 bool vn_isPressed(int) { return false; }
 bool vn_wasPressed(int) { return false; }
-void VN_buttonKeepHilite(int) {}
-void VN_buttonOff(int) {}
 void VN_fsliderDraw(int) {}
 __VN_Dialog *vn_dialogOfItem(const VN_Scroll *) { return nullptr; }
 void vn_menuRegister(__VN_Menu *) {}
@@ -112,7 +108,6 @@ void VN_refreshSystem(__VN_Grafport *, VN_GrafList *, int) {}
 bool vn_refreshNow() { return false; }
 void vn_refreshAll() {}
 void vn_refreshViews() {}
-void vn_refreshSelected() {}
 void vn_refreshFcurves() {}
 void vn_unselectAll() {}
 void VN_windowResetAll() {}

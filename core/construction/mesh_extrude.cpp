@@ -8,7 +8,6 @@
 
 #include "core/construction/model_mesh.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/spline.h"
 #include "core/model/duplicate.h"
@@ -399,5 +398,4 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
     VN_modelTouchGeometry(model);
     if (sections < asked)
         VN_maxNbPolWarning();
-    vn_refreshAll();
 }

@@ -12,7 +12,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/stand_ins.h"
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -119,8 +118,6 @@ void vn_surfaceIsNew(__VN_Model *surface)
 void vn_surfaceMessage(const char *text, int severity)
 {
     VN_statusDisplayMessage(text, severity);
-    if (!VN_standaloneRenderer && VN_active == VN_MODULE_MODEL) // other modules keep their prompts
-        VN_mdlStatusMessages();
 }
 
 void vn_surfaceForgetCurve(__VN_Model *curve, int relation)

@@ -9,7 +9,6 @@
 #include "core/deform/lattice.h"
 #include "core/deform/selected_model.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/matter/own_looks.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
@@ -142,7 +141,6 @@ void vn_freezeLattice(int branch)
     freeze(model, branch,
            [=](VN_ModelType type, void *shape) { VN_latticeTransform(lattice, type, shape, shape); });
     VN_modelRemoveLattice(model, branch, 1);
-    vn_refreshSelected();
 }
 
 template <class Fitting>
@@ -157,7 +155,6 @@ static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting,
     vn_saveFrozen(branch);
     freeze(model, branch, [=](VN_ModelType type, void *shape) { fit(fitting, model, type, shape, shape); });
     VN_modelRemoveFitting(model, ON_CURVE, branch, 1);
-    vn_refreshSelected();
 }
 
 void vn_freezeSplineFitting(int branch)

@@ -12,7 +12,6 @@ enum VN_IKCnsType : int32_t;
 enum VN_SelectState : int32_t;
 struct __VN_Grafport;
 struct __VN_Model;
-struct VN_Event;
 struct VN_Spline;
 struct VN_Vector;
 
@@ -165,8 +164,6 @@ void vn_skeChainReset(__VN_Model *root);                     // sets the rotatio
 // Commands on the selection
 void vn_effectorRotationConstraint();
 void vn_convert2D3DChain();
-
-void vn_envelopSkeletonSet(VN_Event *event);
 
 // ---- Shapes
 

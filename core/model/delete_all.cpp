@@ -3,7 +3,6 @@
 #include "core/anim/edited_curves.h"
 #include "core/database/scene_info.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/matter_start.h"
 #include "core/model/current_scene.h"
@@ -38,9 +37,6 @@ void VN_deleteAll()
     // Undo could only bring back parts of the scene
     vn_historyEndOfScene(VN_procData->dictIndex);
 
-    if (!VN_standaloneRenderer) {
+    if (!VN_standaloneRenderer)
         vn_noteAllSaved();
-        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
-        VN_refreshCounter();
-    }
 }

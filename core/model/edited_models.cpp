@@ -44,7 +44,6 @@ bool vn_modelIsSurface(const __VN_Model *model)
 void vn_warnUser(const char *text)
 {
     displayStatusWarning(text);
-    VN_mdlStatusMessages();
 }
 
 void vn_warnOfClusters(__VN_Model *model)
@@ -81,7 +80,6 @@ __VN_GrafNode *vn_addNewModel(__VN_Model *model)
 {
     vn_unselectAll();
     __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
-    VN_refreshCounter();
     return node;
 }
 

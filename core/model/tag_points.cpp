@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "core/deform/lattice.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/geometry/point_flag.h"
 #include "core/kinematics/constraint.h"
@@ -103,8 +102,6 @@ static void tagSelected(vn_TagOper oper, bool saveHistory)
     }
     if (opened)
         VN_historyCloseCluster();
-    if (!models.empty())
-        vn_refreshSelected();
 }
 
 void VN_tagAll()

@@ -1,5 +1,4 @@
 #include "core/deform/metaball.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/model.h"
@@ -16,5 +15,4 @@ void VN_updateDeformation()
         if (model->type == VN_MODELTYPE_META_SYSTEM)
             VN_metaballTouch(nullptr, static_cast<VN_MetaSystem *>(model->definition));
     }
-    VN_refreshCounter();
 }

@@ -27,14 +27,8 @@ struct VN_Vector;
 // Views: the windows that show the scene, its f-curves, the schematic, the dope sheet or a spreadsheet. The screen
 // layout has four. Hosts and renderers have none, so every loop over the views has to work without any.
 //
-// All views are drawn in one place, once, before the program waits for the next event; this is also so in dialogs.
-// Changes that a command of a module has made are found automatically. Dialogs ask for a new drawing after a change
-// (core/editor_calls.h), and get it when they wait for the next event:
-//
-//     vn_refreshAll();                                   // objects have changed
-//     vn_refreshSelected();                              // only the selected ones
-//     vn_refreshViews();                                 // cameras too: with grid and axes
-//     vn_refreshNow();                                   // draws at once, for playing frames
+// All views are drawn in one place, once, before the program waits for the user. Changes are found by comparison:
+// editor/view/refresh.h tells when a command has to report one.
 //
 // To draw something else into one view:
 //

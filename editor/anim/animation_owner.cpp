@@ -17,7 +17,6 @@
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -29,7 +28,6 @@
 #include "core/system/status.h"
 #include "editor/matter/pick_command.h"
 #include "editor/view/pick.h"
-#include "editor/view/refresh.h"
 
 static int refuse(const char *reason)
 {
@@ -248,7 +246,6 @@ void vn_animDialAssociate(VN_Event *event, int associate)
         nodes.push_back(picked);
         vn_flashNodes(nodes);
     }
-    vn_refreshAll();
 }
 
 int vn_animOpCheck()

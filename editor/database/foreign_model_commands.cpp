@@ -34,6 +34,7 @@
 #include "editor/ui/file_browser.h"
 #include "editor/ui/file_lists.h"
 #include "editor/ui/file_view.h"
+#include "editor/ui/module.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
@@ -58,8 +59,6 @@ static void addToScene(__VN_Model *root)
     vn_unselectAll();
     if (!vn_sceneTakeModel(root, 1))
         vn_foreignModelDispose(&root);
-    vn_refreshAll();
-    VN_refreshCounter();
 }
 
 void vn_dialogModelReadWavefront()

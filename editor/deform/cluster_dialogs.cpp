@@ -37,11 +37,6 @@
 #include "editor/view/refresh.h"
 #include "sceneapi/property_table.h"
 
-static constexpr int REDRAW = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR |
-                              VN_REFRESH_SWAP,
-                     REDRAW_SELECTED =
-                         VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
-
 // Returns whether the name is valid and free, and tells the user if not. cluster null: the name is for a new cluster.
 static bool mayBeNamed(const __VN_Model *model, const kluster *cluster, const std::string &name)
 {
@@ -140,7 +135,7 @@ void VN_dialogModelSetCluster()
         kluster *active = VN_klusterGetActive(model);
         const SetChoice choice = askForCluster(model, active, &withCentre);
         if (choice.item == CANCEL || nodes.size() > 1)
-            VN_refreshSystem(nullptr, nullptr, REDRAW_SELECTED);
+            vn_refreshSelected();
         if (choice.item == CANCEL)
             return;
         if (choice.item == 0)
@@ -158,8 +153,6 @@ void VN_dialogModelSetCluster()
 
     if (made > 0)
         vn_refreshDopeSheets();
-    if (made > 0 && withCentre)
-        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
     if (tagged == 0)
         VN_displayStatusError("At least one point must be tagged");
     else
@@ -260,7 +253,6 @@ void ClusterInfo::choose(kluster *cluster)
     current = cluster;
     VN_klusterActivate(model, current, 1, 0);
     show();
-    VN_refreshSystem(nullptr, vn_currentGrafList(), REDRAW);
 }
 
 void ClusterInfo::rename()
@@ -304,7 +296,6 @@ void ClusterInfo::handle(int item)
     } else if (item == SWITCH && isAnimated) {
         current->anim->active = !current->anim->active;
         show();
-        vn_refreshSelected();
     } else if (item == DELETE_ANIMATION && isAnimated) {
         current->state = current->state == VN_CLUSTERSTATE_ACTIVE ? VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM
                                                                   : VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM;
@@ -365,5 +356,4 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
         takeMarksBack(model);
     }
     VN_klusterActivate(model, active, 1, 1);
-    VN_refreshSystem(nullptr, nullptr, REDRAW);
 }

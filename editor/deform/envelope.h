@@ -20,6 +20,8 @@ void vn_dialogEnvWeight();  // dialog: weights of the tagged points
 void vn_dialogEnvJntArea(); // dialog: the part of the bones that bends with a joint
 void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type); // adds solids that select points
 
+// The left button makes the selected model a part of the skeleton, the middle one takes it out
+void vn_envelopSkeletonSet(VN_Event *event);
 void vn_envelopSkelColour(int set); // 1: colours the bones of the skeleton; 0: resets their colour
 void vn_envelopJntColour(VN_Event *event);
 

@@ -15,6 +15,7 @@
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "editor/ui/event.h"
+#include "editor/ui/module.h"
 #include "editor/ui/status.h"
 #include "editor/view/pick.h"
 
@@ -133,8 +134,7 @@ static void putOn(VN_Event **event, int branch)
         vn_saveDeformers();
         present->active = 1;
         updateDependents(model);
-        Kind::touch(model, branch);
-        return vn_refreshSelected();
+        return Kind::touch(model, branch);
     }
 
     __VN_Model *carrier = pickCarrier<Kind>(event);
@@ -149,7 +149,6 @@ static void putOn(VN_Event **event, int branch)
     if (isRefused)
         displayStatusWarning(carrier == model ? "A model can't be deformed by itself." : Kind::unusable);
     vn_checkScene();
-    vn_refreshAll();
 }
 
 void vn_splineFittingCreate(VN_Event **event, int branch)
@@ -188,7 +187,6 @@ static void reset(int branch)
     VN_modelSaveHistoryTransform(node, branch, 0, Kind::target);
     Kind::place(fitting, model, branch);
     Kind::touch(model, branch);
-    vn_refreshSelected();
 }
 
 template <class Kind>
@@ -202,7 +200,6 @@ static void deactivate(int branch)
     fitting->active = 0;
     updateDependents(model);
     Kind::touch(model, branch);
-    vn_refreshSelected();
 }
 
 template <class Kind>
@@ -217,7 +214,6 @@ static void remove(int branch)
     VN_modelRemoveFitting(model, Kind::isCurve, branch, 1);
     Kind::touch(model, branch);
     vn_checkScene();
-    vn_refreshSelected();
 }
 
 void vn_resetSplineFitting(int branch)

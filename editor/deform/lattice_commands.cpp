@@ -7,7 +7,6 @@
 #include "core/deform/lattice.h"
 #include "core/deform/selected_model.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
@@ -32,7 +31,6 @@ static void applyChange(__VN_Model *model, int branch)
 {
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     VN_latticeTouch(model, branch);
-    vn_refreshSelected();
 }
 
 // ---- Dialogs
@@ -86,7 +84,6 @@ static void createLattice(__VN_Model *model, int branch)
     vn_saveDeformers();
     vn_modelPutIntoLattice(model, branch, lattice);
     vn_checkScene();
-    vn_refreshSelected();
     if (isFlat)
         displayStatusWarning("It's flat: tag its lattice's points by a rectangle.");
 }
@@ -174,7 +171,6 @@ void vn_resetLattice(int branch)
     VN_modelSaveHistoryGeometry(node, branch ? VN_GEOTARGET_BRANCH_LATTICES : VN_GEOTARGET_NODE_LATTICES);
     VN_latticeReset(lattice);
     VN_latticeTouch(model, branch);
-    vn_refreshSelected();
 }
 
 void vn_deactivateLattice(int branch)
@@ -201,5 +197,4 @@ void vn_removeLattice(int branch)
     VN_modelRemoveLattice(model, branch, 1);
     VN_latticeTouch(model, branch);
     vn_checkScene();
-    vn_refreshSelected();
 }

@@ -12,7 +12,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -38,7 +37,6 @@ static void showScene()
 {
     vn_checkScene();
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
-    vn_refreshAll();
 }
 
 void VN_QuickStretchGetControl()

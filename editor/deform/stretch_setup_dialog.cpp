@@ -16,7 +16,6 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
@@ -219,7 +218,6 @@ void StretchDialog::saveKeys(int firstPage, int lastPage)
             VN_savekeyModel(model, VN_FCV_QUICK_STRETCH_SENSITIVITY1 + k, shown.sensitivity, 0);
             VN_savekeyModel(model, VN_FCV_QUICK_STRETCH_DEFORM1 + k, shown.maxDeform, 0);
         }
-    vn_refreshViews();
 }
 
 // Returns the page to open: one that suits the selected control, or else the remembered one.
@@ -253,7 +251,6 @@ void VN_dialogQuickStretchSetup()
     VN_dialogClose(dialog);
     if (isAccepted)
         stretches.apply();
-    vn_refreshAll();
 
     for (__VN_Model *model : models)
         if (VN_RelQSData *own = settingsOf(model);

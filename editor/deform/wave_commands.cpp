@@ -197,7 +197,6 @@ static void saveHistory(wave_list_struct *wave)
 static void showChange(const wave_list_struct *wave)
 {
     vn_waveTouch(wave);
-    vn_refreshAll();
 }
 
 void VN_waveCreateItem()
@@ -228,8 +227,6 @@ void VN_waveCreateItem()
     vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 1);
     vn_checkScene();
-    vn_refreshAll();
-    VN_refreshCounter();
 }
 
 void VN_waveEditItem()
@@ -314,7 +311,6 @@ void VN_waveAttachItem(int branch)
         return;
     }
     vn_checkScene();
-    vn_refreshAll();
     VN_displayStatus("Wave attached.");
 }
 

@@ -8,7 +8,6 @@
 #include "core/channel/setup.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
@@ -315,7 +314,6 @@ class DriverDialog
         if (node && !vn_chnIsSelected(node)) {
             VN_graflistUnselectAll(vn_currentGrafList());
             VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
-            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
         }
         vn_chnEditConnections(node, place);
     }

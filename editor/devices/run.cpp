@@ -641,7 +641,6 @@ void VN_chnFrameInput(VN_ChannelOperations kind, int blind)
         VN_frameCurrent = frame;
     const vn_AlwaysEvaluated evaluated;
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
-    vn_refreshAll();
     if (endedInTake)
         VN_dialogChnLoadTakeData();
 }

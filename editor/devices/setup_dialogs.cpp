@@ -106,10 +106,8 @@ int VN_dialogChnSetupGet(int keepDrivers)
     VN_chnInitialisation();
     const auto chosen = vn_chooseElementFile(VN_cid.id[VN_CHAP_SETUP_CHANNELS], "chn");
     const bool loaded = chosen && load(chosen->file.c_str(), keepDrivers);
-    if (loaded) {
+    if (loaded)
         selectDriven();
-        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
-    }
     return loaded;
 }
 
@@ -305,5 +303,4 @@ void VN_dialogChnLoadTakeData()
         VN_displayStatus("Done loading take.");
     const vn_AlwaysEvaluated evaluated;
     VN_sceneFrameUpdate(VN_frameCurrent); // loading the take evaluated other frames
-    vn_refreshAll();
 }

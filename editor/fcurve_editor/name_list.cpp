@@ -151,7 +151,6 @@ static void clickSelection(__VN_GrafNode *clicked, const std::vector<__VN_Textno
         clicked->selected = VN_SELECTED_NODE;
     }
     vn_showSelectionButtons();
-    vn_refreshAll();
 }
 
 // Selects the curves of the rows that the user has marked in the list.

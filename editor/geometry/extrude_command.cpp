@@ -11,7 +11,6 @@
 #include "core/construction/surface_of_curves.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/mesh.h"
 #include "core/model/duplicate.h"
@@ -30,7 +29,7 @@
 #include "editor/model/duplicate.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/view/refresh.h"
+#include "editor/ui/module.h"
 
 namespace
 {
@@ -270,8 +269,6 @@ int vn_extrusion()
             extrudeContours(nodes, path, *data);
     }
     vn_checkScene();
-    vn_refreshAll();
-    VN_refreshCounter();
     VN_mdlStatusMessages();
     return 1;
 }

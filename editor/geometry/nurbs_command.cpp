@@ -7,7 +7,6 @@
 #include "core/construction/surface_of_curves.h"
 #include "core/deform/cluster.h"
 #include "core/deform/point_remap.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
@@ -15,6 +14,7 @@
 #include "core/model/edited_models.h"
 #include "core/model/model.h"
 #include "core/system/status.h"
+#include "editor/ui/module.h"
 
 static bool mayCut(const VN_NurbsDir &dir, double t)
 {

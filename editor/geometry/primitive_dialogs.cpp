@@ -6,7 +6,6 @@
 #include <iterator>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
@@ -32,6 +31,7 @@
 #include "editor/geometry/primitive_dialogs.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/module.h"
 
 namespace
 {
@@ -175,7 +175,6 @@ void add(const char *name, VN_ModelType type, void *geometry)
     if (!model)
         return;
     vn_addNewModel(model);
-    vn_refreshSelected();
     vn_checkScene();
 }
 

@@ -13,7 +13,6 @@
 #include "core/construction/surface_of_curves.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/revolution/axis.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/model/current_scene.h"
@@ -32,7 +31,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/record_dialog.h"
-#include "editor/view/refresh.h"
+#include "editor/ui/module.h"
 
 namespace
 {
@@ -199,7 +198,5 @@ void vn_revolution()
     vn_selectOnlyMade(solids);
     vn_warnOfSolids(refusal.c_str());
     vn_checkScene();
-    vn_refreshAll();
-    VN_refreshCounter();
     VN_mdlStatusMessages();
 }

@@ -2,7 +2,6 @@
 
 #include "core/construction/skinning.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/spline.h"
 #include "dialogs/skinning.h"
 #include "editor/geometry/skinning_dialog.h"
@@ -119,7 +118,6 @@ int vn_dialogSkinning(__VN_SkinningData **out, int nurbs)
     VN_dialogClose(dialog);
     if (!data) {
         choices = former;
-        vn_refreshSelected();
         return 0;
     }
     *out = data;

@@ -9,7 +9,6 @@
 #include "core/construction/surface_zip.h"
 #include "core/database/reldata.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/model/current_scene.h"
@@ -29,6 +28,7 @@
 #include "editor/ui/status.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
+#include "editor/view/refresh.h"
 
 using enum dialogs::zip_extents::Item;
 
@@ -49,7 +49,6 @@ static void showRow(__VN_GrafNode *node, int point, int across)
         srf->pickDirection = across;
         srf->pickedRow = across ? point % srf->uDir.noPoints : point / srf->uDir.noPoints;
     }
-    vn_refreshAll();
 }
 
 static void hideRow(const __VN_GrafNode *node)
@@ -89,7 +88,6 @@ static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
     VN_dialogClose(dialog);
     hideRow(node);
     node->selected = selected;
-    vn_refreshAll();
     *flag = !across;
     return item == OK;
 }
@@ -197,7 +195,6 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
     showExtents(dialog, *band);
     VN_dialogDraw(dialog);
     bool lies = vn_zipMove(support, zipped, *band, 1);
-    vn_refreshAll(); // the zipped surface needn't be selected
 
     int item;
     while ((item = vn_dialogGetItem(dialog)) != OK && item != CANCEL) {
@@ -213,7 +210,6 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
             lies = vn_zipMove(support, zipped, *band, 1);
         }
         showExtents(dialog, *band);
-        vn_refreshAll();
     }
     VN_dialogClose(dialog);
     former.restore();
@@ -252,8 +248,7 @@ static PickedPoint pickPoint(const char *prompt, const PickedPoint *other)
         else if (askDirection(picked.node, picked.index, &picked.flag)) {
             VN_graflistHiliteData(vn_currentGrafList(), picked.node->data);
             return picked;
-        } else
-            vn_refreshSelected();
+        }
     }
     if (!VN_gotcha)
         vn_refreshSelected();

@@ -5,7 +5,6 @@
 
 #include <string>
 
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/spline.h"
 #include "core/model/graflist.h"
@@ -79,7 +78,6 @@ class KeyEditor
         } else if (item == PREVIOUS || item == NEXT) {
             key = (key + (item == NEXT ? 1 : curve.nbKey - 1)) % curve.nbKey;
             showKey();
-            vn_refreshViews();
         } else if (item == APPLY) {
             apply();
         } else if (const int place = placeIn(handles); place >= 0) {
@@ -168,7 +166,6 @@ class KeyEditor
         VN_splineTouch(spline());
         VN_modelTouchGeometry(model);
         showKey();
-        vn_refreshViews();
     }
 
     // Applies typed numbers. Other numbers keep their exact value, since the fields show rounded ones.
@@ -258,7 +255,6 @@ void VN_dialogBezierInfo(__VN_GrafNode *node, int point)
         return VN_dialogClose(page.dialog);
     {
         KeyEditor editor(page.dialog, node, point);
-        vn_refreshSelected();
         while (const int item = page.next())
             editor.click(item);
         if (page.accepted)
@@ -267,5 +263,4 @@ void VN_dialogBezierInfo(__VN_GrafNode *node, int point)
     }
     settle(node, before, page.accepted);
     vn_checkScene();
-    vn_refreshSelected();
 }

@@ -5,7 +5,6 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "dialogs/point_list.h"
@@ -59,5 +58,4 @@ void vn_dialogCurveKeys(__VN_GrafNode *node)
     vn_runDialog(DIALOG, fill, clicked, accept);
     if (__VN_Dialog *dialog = VN_dialogGet(DIALOG))
         VN_setTexview(dialog, LIST, 0, nullptr);
-    vn_refreshAll();
 }

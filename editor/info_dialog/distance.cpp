@@ -24,6 +24,7 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -86,6 +87,7 @@ static void drawMark(const VN_Camera &camera, const VN_Vector &at)
 static void drawLine(const VN_Vector *points, int count)
 {
     vn_refreshAll();
+    vn_refreshChanged(); // otherwise the next comparison would draw over the line
     vn_refreshNow();
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {
         if (!vn_showsScene(view))

@@ -22,6 +22,7 @@
 #include "dialogs/plane_intersection.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/module.h"
 
 static __VN_Model *selectedSpline()
 {
@@ -138,8 +139,6 @@ int VN_intersectionInfo(int insert)
             vn_grafnodeSaveHistoryAdd(node);
         VN_clusterModelUpdate(made);
         vn_checkScene();
-        vn_refreshSelected();
-        VN_refreshCounter();
     }
     release(found);
     if (curve)

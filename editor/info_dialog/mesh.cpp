@@ -9,7 +9,6 @@
 #include "core/construction/live_surface.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -136,7 +135,6 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
         VN_modelTouchDefinition(model);
         if (page.elem)
             VN_itemUpdate(VN_cid.id[VN_CHAP_MODELS], page.elem->index, vn_evaluatedTime());
-        vn_refreshSelected();
     }
     vn_checkScene();
 }

@@ -11,7 +11,6 @@
 #include "core/database/playctrl.h"
 #include "core/deform/metaball.h"
 #include "core/deform/metaball_engine.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -85,7 +84,6 @@ void VN_dialogMetaballSettings(VN_MetaSystem *system)
     system->shown = shown;
     VN_metaballTouch(nullptr, system);
     vn_modelMarkChanged(system->owner, VN_CHANGED_GEOMETRY);
-    vn_refreshAll();
 }
 
 // ---- Balls
@@ -213,18 +211,31 @@ void vn_dialogMetaballInfo(__VN_Model *model)
     const Shape before = ball.shape();
     const int wasLive = isLive;
     std::optional<Shape> keyed; // shape that was keyed, which is kept if the dialog is cancelled
+    // What is typed while "Live" is off. The views show the former shape until it is applied.
+    std::optional<Shape> waiting;
+    Shape shown = before;
     VN_setStateItem(dialog, LIVE, isLive);
     while (const int item = page.next()) {
-        const bool changed = ball.follow();
+        bool isHidden = waiting.has_value();
+        if (waiting)
+            ball.give(*waiting);
+        waiting.reset();
+        isHidden |= ball.follow();
         if (item == LIVE)
             isLive = vn_flipItem(dialog, LIVE);
         if (item == APPLY) {
             VN_metaballSaveInternalParameters(static_cast<VN_Metaball *>(model->definition), VN_frameCurrent);
             keyed = ball.shape();
         }
-        if ((changed && isLive) || item == APPLY)
-            vn_refreshViews();
+        if (isLive || item == APPLY) {
+            shown = ball.shape();
+        } else if (isHidden) {
+            waiting = ball.shape();
+            ball.give(shown);
+        }
     }
+    if (waiting)
+        ball.give(*waiting);
     dialog->source = nullptr;
     dialog->sourceKind = VN_SOURCE_NONE;
 
@@ -243,5 +254,4 @@ void vn_dialogMetaballInfo(__VN_Model *model)
     }
     if (!page.accepted)
         isLive = wasLive;
-    vn_refreshAll();
 }

@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/graflist.h"
@@ -64,7 +63,6 @@ void vn_dialogNurbsCrvInfo(__VN_GrafNode *node)
     while (auto *shape = static_cast<__VN_NurbsCrv *>(VN_modelNextDefGet(model, &iterator)))
         shape->noStep = steps;
     VN_modelTouchGeometry(model);
-    vn_refreshSelected();
 }
 
 // ---- Surfaces
@@ -145,7 +143,6 @@ class DrawnCurves
     {
         VN_nurbsSrfHighlightTrimCurve(surface(), chosen(), 1, 1);
         VN_setStateGhost(dialog, EDIT_CURVE, chosen() < 0);
-        vn_refreshSelected();
     }
     void edit()
     {
@@ -164,7 +161,6 @@ class DrawnCurves
             shape->flags |= VN_NURBS_CHANGED;
         }
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-        vn_refreshSelected();
     }
 
   private:
@@ -262,7 +258,5 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
         }
         VN_modelUpdateAll(model, 1, 1);
     }
-    if (changed || page.matteChanged || hasCurves)
-        vn_refreshSelected();
     vn_checkScene();
 }

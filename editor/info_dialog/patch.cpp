@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "core/editor_calls.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/model/graflist.h"
@@ -122,7 +121,5 @@ void vn_dialogPatchInfo(__VN_GrafNode *node)
             apply(shape, now, capping);
         VN_modelUpdateAll(model, 1, 1);
     }
-    if (changed || page.matteChanged)
-        vn_refreshSelected();
     vn_checkScene();
 }

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "core/deform/envelope.h"
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
@@ -282,7 +281,6 @@ void VN_dialogPointsInfo(VN_GrafList *list, __VN_Model *model, int contour)
         return VN_dialogBezierInfo(node, 0);
     PointsDialog(node, shown, contour).run();
     vn_checkScene();
-    vn_refreshAll();
 }
 
 void VN_infoPoints(VN_GrafList *list)

@@ -9,7 +9,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/matter/material.h"
@@ -381,7 +380,6 @@ void VN_dialPropDoModal()
             for (const __VN_GrafNode *node : models)
                 applyTo(dialog, vn_grafnodeModel(node));
             vn_checkScene();
-            vn_refreshSelected();
         } else if (item > all::CHOICE) {
             clickAll(dialog, item);
         }

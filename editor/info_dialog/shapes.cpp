@@ -83,8 +83,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
         };
         const auto showShape = [&] {
             const int selected = rows.chosen();
-            if (VN_modelSetCurrentDefinition(model, selected < 0 ? 0 : left[size_t(selected)]))
-                vn_refreshViews();
+            VN_modelSetCurrentDefinition(model, selected < 0 ? 0 : left[size_t(selected)]);
         };
         list(-1);
         VN_dialDraw(dialog, 1);
@@ -118,6 +117,5 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
         removeAllBut(model, left);
         vn_checkScene();
     }
-    vn_refreshAll();
     return chosen;
 }

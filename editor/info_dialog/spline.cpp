@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
@@ -65,7 +64,6 @@ void vn_dialogSplineInfo(__VN_GrafNode *node)
     }
     VN_modelTouchGeometry(model);
     vn_checkScene();
-    vn_refreshSelected();
 }
 
 // ---- The contours of a face
@@ -182,7 +180,6 @@ void vn_dialogFaceInfo(__VN_GrafNode *node)
         }
     VN_modelTouchGeometry(model);
     vn_checkScene();
-    vn_refreshSelected();
 }
 
 // The dialog in which the user chooses the contour whose points are edited
@@ -218,5 +215,4 @@ void vn_dialogFaceContours(__VN_GrafNode *node)
     vn_runDialog(DIALOG, fill, clicked, [](__VN_Dialog *) {});
     if (__VN_Dialog *dialog = VN_dialogGet(DIALOG))
         VN_setTexview(dialog, LIST, 0, nullptr);
-    vn_refreshAll();
 }

@@ -10,7 +10,6 @@
 
 #include "core/construction/model_mesh.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/own_looks.h"
@@ -63,7 +62,6 @@ class CornerList
         if (item == LIST) {
             shown = rows.chosen();
             showCorner();
-            vn_refreshViews();
         } else if (item == BY_POLYGON || item == BY_VERTEX) {
             sort(item);
         } else if ((item == APPLY || item == APPLY_TO_VERTEX) && shown >= 0) {
@@ -251,5 +249,4 @@ void DIALOGMeshUVTxtCoord(int global)
         VN_cleanUpTriangle(1);
     }
     vn_checkScene();
-    vn_refreshSelected();
 }

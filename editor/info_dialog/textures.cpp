@@ -204,5 +204,4 @@ void VN_textureInfoDialogBox()
 {
     while (showTextures())
         ;
-    vn_refreshAll();
 }

@@ -316,7 +316,6 @@ void vn_doDynamicControlRelax(int obstacles)
         if (fell && !hasDefaultGravity(model))
             VN_displayStatusMessage("Gravity is off, too: \"Link\" and its arrow restore it.");
     }
-    vn_refreshAll();
 }
 
 int vn_dynamicEnvelopPrepare(__VN_Model *model)

@@ -375,10 +375,8 @@ static int checkValidity(int number)
 int vn_dynadialogCheckValidity(int number)
 {
     const int goesOn = checkValidity(number);
-    if (!goesOn) {
+    if (!goesOn)
         takeBackPrepared();
-        vn_refreshAll();
-    }
     return goesOn;
 }
 
@@ -484,7 +482,6 @@ void vn_doDialogDynamics(int number)
             // Show the node as not selected while its dialog is open.
             const VN_SelectState state = node->selected;
             node->selected = VN_SELECTED_NOT;
-            vn_refreshAll();
             answer = ask(page, model, oneByOne ? node : selected, &changes);
             node->selected = state;
         } else if (answer == TAKE_FOR_ALL && oneByOne) {
@@ -499,5 +496,4 @@ void vn_doDialogDynamics(int number)
             break;
     }
     takeBackPrepared();
-    vn_refreshAll();
 }

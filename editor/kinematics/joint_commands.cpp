@@ -9,7 +9,6 @@
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint/limit.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
@@ -37,6 +36,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/text_rows.h"
 #include "editor/view/pick.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -71,7 +71,7 @@ static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
             continue;
         }
         move(last = place);
-        vn_refreshSelected();
+        vn_refreshDragged(VN_REFRESH_GHOSTED);
         VN_refreshCounter();
     }
 }
@@ -99,7 +99,7 @@ int vn_jointInsertNull(VN_Event *event, int is3D)
         VN_chainCreate(place, {kind == VN_VIEW_TOP ? -quarter : 0, kind == VN_VIEW_RIGHT ? quarter : 0, 0});
     if (!root)
         return 0;
-    vn_refreshAll();
+    vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     VN_refreshCounter();
     followPointer(view, place, [root](const VN_Vector &to) {
         root->trans = to;
@@ -153,7 +153,7 @@ static void insertJoint(const VN_Event *event, int is3D)
                                            shortestBone(view, event, place));
     if (!effector)
         return;
-    vn_refreshAll();
+    vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     VN_refreshCounter();
     followPointer(view, place,
                   [effector](const VN_Vector &to) { vn_skeMoveJointBranch(effector, to, true, false); });
@@ -163,7 +163,6 @@ static void insertJoint(const VN_Event *event, int is3D)
     VN_invKinResetPrefAngle(joint, VN_GROUPTYPE_ALL, joint->vrot);
     placeUpVector(effector);
     vn_checkScene();
-    vn_refreshAll();
 }
 
 void vn_jointInsert(VN_Event *event, int, int is3D)
@@ -225,11 +224,10 @@ static void drag(__VN_Grafport *view, __VN_Model *model, int branch)
         else
             vn_skeJointBranchTranslate(model, &way, aims, branch);
         VN_envelopHierUpdate(root);
-        vn_refreshSelected();
+        vn_refreshDragged(VN_REFRESH_GHOSTED);
         VN_displayModelTrans(model, 1);
     }
     vn_checkScene();
-    vn_refreshAll();
 }
 
 void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &place)
@@ -271,11 +269,7 @@ class Highlight
     Highlight(const Highlight &) = delete;
 
   private:
-    void paint(int32_t with)
-    {
-        node->colour = with;
-        vn_refreshSelected();
-    }
+    void paint(int32_t with) { node->colour = with; }
 
     __VN_GrafNode *node;
     int32_t colour;

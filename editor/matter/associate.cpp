@@ -17,7 +17,6 @@
 #include "editor/matter/associate.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/dialog.h"
-#include "editor/view/refresh.h"
 
 static void applyToModel(__VN_Model *model, __VN_Material *material, int operation)
 {
@@ -50,7 +49,6 @@ void vn_materialDialAssociate(VN_Event *event, int operation)
         applyToModel(model, static_cast<__VN_Material *>(picked->data), operation);
     vn_checkScene();
     VN_cleanUpTriangle(1);
-    vn_refreshAll();
 }
 
 // Removes a picked texture from the selection, or makes it current. Only the editors and the copy commands add
@@ -102,8 +100,6 @@ int vn_texture3DDialAssociate(VN_Event *event, int operation)
             VN_texture3Dldisassociate(material, texture, 1);
     });
     vn_checkScene();
-    vn_refreshSchematics();
-    vn_refreshSchematics();
     return 0;
 }
 

@@ -171,7 +171,6 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
         VN_displayStatusMessage("Without textures: use \"Associate, Copy Textures\".");
     vn_checkScene();
     VN_cleanUpTriangle(1);
-    vn_refreshAll();
 }
 
 // ---- Textures ----
@@ -222,7 +221,6 @@ static void fromPicked(const Give &give)
     } else if (event) {
         VN_gotcha = 1; // another command, which the module handles
     }
-    vn_refreshAll();
     VN_displayStatus("");
 }
 

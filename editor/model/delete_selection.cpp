@@ -285,6 +285,5 @@ void VN_deleteSelection(int noQuestions)
     vn_checkScene();
     vn_cusRefreshAll();
     vn_refreshFcurves();
-    VN_refreshCounter();
     vn_historyTellLostFormulas();
 }

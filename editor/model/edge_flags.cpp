@@ -6,7 +6,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -69,7 +68,6 @@ static void markEdges(__VN_GrafNode *node, const std::vector<int> &edges, int fl
     vn_modelMarkChanged(model, VN_CHANGED_TAGS);
     if (flag == VN_EDGE_HARD_BY_HAND)
         VN_modelTouchGeometry(model);
-    vn_refreshAll();
 }
 
 static __VN_Model *refuse(const char *reason)

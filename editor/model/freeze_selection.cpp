@@ -22,7 +22,6 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/follow_points.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint/limit.h"
 #include "core/matter/material.h"
@@ -48,6 +47,7 @@
 #include "editor/anim/plot_commands.h"
 #include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/module.h"
 
 // ---- Transformations
 
@@ -440,7 +440,6 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     if (isShearedInGroup)
         tellOfShear();
     refreshAndTellWhatJumps(); // objects that follow the models are updated, too
-    VN_refreshCounter();
     return true;
 }
 
@@ -498,7 +497,6 @@ static void freezeConstruction(const std::vector<__VN_GrafNode *> &models)
     }
     if (shapesChanged)
         VN_sceneFrameUpdate(VN_frameCurrent);
-    vn_refreshAll();
 }
 
 void vn_freezeSelection(int kind)

@@ -17,7 +17,6 @@
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
@@ -51,6 +50,7 @@
 #include "editor/model/duplicate/master_motion.h"
 #include "editor/model/instance_edit.h"
 #include "editor/ui/event.h"
+#include "editor/ui/module.h"
 #include "editor/ui/status.h"
 #include "editor/view/pick.h"
 
@@ -355,8 +355,6 @@ void VN_expandInstance(int all)
 
     if (instances.empty())
         VN_statusDisplayMessage("An instance must be selected.", VN_SEVERITY_WARNING);
-    else
-        vn_refreshAll();
     tellWhatStands(masters);
     if (!leftBehind.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" no longer follows the instance.", leftBehind.c_str());
@@ -435,7 +433,5 @@ void VN_swapMaster()
     edSwapMaster(former, master);
     vn_checkScene();
 
-    vn_refreshAll();
-    VN_refreshCounter();
     VN_mdlStatusMessages();
 }

@@ -21,7 +21,6 @@
 #include "editor/model/named_selection_dialogs.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
-#include "editor/view/refresh.h"
 
 // ---- Making a named selection
 
@@ -86,7 +85,6 @@ void VN_dialogSetNamedSelection()
     showKind(dialog, type, kinds);
     VN_dialogDraw(dialog);
 
-    int changed = 0;
     for (int item = 0; item != OK && item != CANCEL && item != UPDATE;) {
         item = VN_dialogGetEvent(dialog);
         switch (item) {
@@ -107,14 +105,14 @@ void VN_dialogSetNamedSelection()
             break;
         case UPDATE:
             if (present)
-                changed = vn_nselectionSetContent(present, kinds, 0);
+                vn_nselectionSetContent(present, kinds, 0);
             break;
         case OK: {
             char *name = nullptr;
             VN_getTexed(dialog, NAME, &name);
             if (__VN_GrafNode *node = vn_nselectionCreate(name, type)) {
                 takeFreeName(static_cast<VN_NamedSelection *>(node->data));
-                changed = vn_nselectionSetContent(node, kinds, 1);
+                vn_nselectionSetContent(node, kinds, 1);
             }
             VN_fcvScrollBuild();
             break;
@@ -124,8 +122,6 @@ void VN_dialogSetNamedSelection()
         }
     }
     VN_dialogClose(dialog);
-    if (changed)
-        vn_refreshSchematics();
 }
 
 // ---- Showing a named selection

@@ -16,7 +16,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -272,7 +271,6 @@ static void showJoined(const std::vector<__VN_Model *> &joined)
 {
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     VN_cleanUpGlist(1);
-    vn_refreshAll();
     const vn_ManyFollowers sons(vn_currentDict(), {VN_edGetElemFromModel(joined[0]->father, nullptr)});
     if (std::any_of(joined.begin(), joined.end(), closesCycle))
         VN_dialogRequest("A dependancy cycle was created.", "PLEASE CUT THE MODEL!!!", "", "Ok");
@@ -405,5 +403,4 @@ void VN_cutSelected()
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its own shape again.", straightened->name);
     tellChangedValues(cut, nullptr);
     VN_cleanUpGlist(0);
-    vn_refreshAll();
 }

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "core/deform/lattice.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/matter/camera.h"
@@ -92,7 +91,6 @@ void VN_tagRect(VN_Event *event)
     }
     if (opened)
         VN_historyCloseCluster();
-    vn_refreshSelected();
 }
 
 // ---- A picked point, or its row on a surface
@@ -153,5 +151,4 @@ void VN_mdltag(VN_Event *event, VN_TagType type)
     char text[64];
     snprintf(text, sizeof text, "Tagging point # %d", number);
     VN_statusDisplayMessage(text, VN_SEVERITY_STATUS);
-    vn_refreshSelected();
 }

@@ -445,7 +445,6 @@ static std::vector<__VN_GrafNode *> pickModels(const VN_Event *event, int count)
         auto *view = static_cast<__VN_Grafport *>(event->data);
         if (showsNoObjects(view) || event->code == gl::RIGHTMOUSE) {
             picked.forget();
-            vn_refreshSelected();
             return {};
         }
         if (event->code == gl::MIDDLEMOUSE) {
@@ -456,7 +455,6 @@ static std::vector<__VN_GrafNode *> pickModels(const VN_Event *event, int count)
             picked.add(node);
             displayStatusWarning(("Picked object #" + std::to_string(picked.count())).c_str());
         }
-        vn_refreshSelected();
     }
     return picked.count() == count ? picked.nodes() : std::vector<__VN_GrafNode *>();
 }

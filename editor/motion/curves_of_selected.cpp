@@ -207,8 +207,6 @@ void vn_resetCurves(VN_Event *event)
     }
     if (opened)
         VN_historyCloseCluster();
-    if (!all.empty())
-        vn_refreshViews();
     tellLeftPaths(paths);
 }
 

@@ -4,7 +4,6 @@
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/node_kind.h"
@@ -85,7 +84,6 @@ static void setKeyTypes(int type, bool atFrame)
         });
     if (!isAny)
         return VN_displayStatusError("No valid item currently selected.");
-    vn_refreshViews();
 }
 
 void vn_setKeyTypes(int type)

@@ -21,7 +21,6 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/geometry/spline.h"
 #include "core/matter/light.h"
 #include "core/model/graflist.h"
@@ -183,7 +182,6 @@ static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, int l
 static void showKeys()
 {
     VN_sceneKeySetColor(VN_frameToSec(VN_frameCurrent), 1, 0);
-    vn_refreshViews();
 }
 
 namespace

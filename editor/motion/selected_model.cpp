@@ -91,7 +91,6 @@ void vn_saveClusterKey()
     else
         vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d has been added.", key);
     VN_setInterpDot(model);
-    vn_refreshSelected();
 }
 
 void vn_deleteClusterAnimation()
@@ -130,7 +129,6 @@ void vn_stepClusterKey(int next)
     if (key < 0)
         return VN_displayStatusError("No cluster key or no active cluster");
     vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d.", key);
-    vn_refreshViews();
 }
 
 void vn_deleteClusterKey()
@@ -183,7 +181,6 @@ void vn_stepLatticeKey(int next)
     if (key < 0)
         return;
     vn_printMessage(VN_SEVERITY_STATUS, "Model lattice key # %d", key);
-    vn_refreshViews();
 }
 
 void vn_deleteLatticeKey()

@@ -10,7 +10,6 @@
 #include "core/database/elementfile/records.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
 #include "core/system/colour_models.h"
@@ -231,5 +230,4 @@ void vn_dialogFog()
 void vn_dialogAmbiance()
 {
     run(ambience());
-    vn_refreshAll();
 }

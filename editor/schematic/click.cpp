@@ -40,17 +40,13 @@ void VN_schematicAction(__VN_Grafport *view, __VN_GrafNode *node)
         return;
 
     VN_ElemDict *dict = vn_currentDict();
-    bool changed = false;
     const int button = VN_activeEvent->code;
-    if (button == gl::LEFTMOUSE && !(elem->schemFlags & VN_SCHEM_COLLAPSED)) {
+    if (button == gl::LEFTMOUSE && !(elem->schemFlags & VN_SCHEM_COLLAPSED))
         VN_dialogGrafNodeInfo(node);
-        changed = node->type == VN_GRAF_SELECTION; // its name can have changed
-    } else if (button == gl::LEFTMOUSE)
-        changed = VN_schematicHierOperation(view, dict, elem, chapter, VN_SCHEMATIC_EXPAND);
+    else if (button == gl::LEFTMOUSE)
+        VN_schematicHierOperation(view, dict, elem, chapter, VN_SCHEMATIC_EXPAND);
     else if (button == gl::MIDDLEMOUSE)
-        changed = VN_schematicHierOperation(view, dict, elem, chapter, VN_SCHEMATIC_COLLAPSE);
-    if (changed)
-        vn_refreshAll();
+        VN_schematicHierOperation(view, dict, elem, chapter, VN_SCHEMATIC_COLLAPSE);
 }
 
 void VN_schemTurnOffOpnCls()
@@ -67,7 +63,6 @@ void VN_schemSetDefaultColors()
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list))
         VN_schemSetDefaultColor(node);
-    vn_refreshAll();
 }
 
 // ---- The layout dialog
@@ -170,6 +165,4 @@ void VN_dialogSchematicLayout(__VN_Grafport *view, VN_ElemDict *dict)
         forgetUserPlaces(dict);
     if (differs(former, settings, {&S::organisation, &S::repartition, &S::sortType}))
         VN_schematicSort(view, dict, 0);
-    else if (differs(former, settings, {&S::relDisplay, &S::parallelLinks, &S::prefixOption}))
-        vn_refreshAll();
 }

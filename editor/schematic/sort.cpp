@@ -5,7 +5,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/schematic.h"
 #include "core/model/schematic/tree.h"
@@ -105,5 +104,4 @@ void VN_schematicSort(__VN_Grafport *view, VN_ElemDict *dict, int selectedOnly)
         arrange(trees, view);
     }
     vn_schematicBoxScene(dict, trees);
-    vn_refreshAll();
 }

@@ -28,7 +28,6 @@ void vn_togglePreference(int32_t *setting)
         VN_updateScalingMethod(1);
     } else if (setting == &VN_rightHand) {
         touchModels();
-        vn_refreshAll();
     } else if (setting == &VN_busyCursor) {
         VN_cursorChange(VN_CURSOR_NORMAL);
     }
@@ -38,5 +37,4 @@ void vn_editAnimationPreferences()
 {
     VN_dialogAnimationPref();
     VN_sceneKeySetColor(static_cast<float>(VN_frameCurrent) / VN_frameRate, 1, 0);
-    vn_refreshAll();
 }

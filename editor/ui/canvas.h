@@ -132,7 +132,9 @@ void VN_groupSelect(VN_Canvas *canvas, VN_Group *group,
                     VN_Control *control);                      // like a click; control may be null
 void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh); // switches off the first lit group or control
 void VN_controlOff(VN_Event *unused, int refresh);             // the same for VN_activeCanvas
-void VN_superModeOff(int refresh); // ends scale, rotate or translate; a held-key mode stays on
+void VN_buttonOff(int group);
+void VN_buttonKeepHilite(int group); // a group's id, not a control's
+void VN_superModeOff(int refresh);   // ends scale, rotate or translate; a held-key mode stays on
 
 // Light or unlight the group of a held-key mode with its first control. VN_deactiveSupraMode also clears VN_supraMode.
 // side 0: the group is in the first list

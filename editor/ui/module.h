@@ -78,3 +78,5 @@ void VN_setInterpDot(__VN_Model *model); // sets the marks for shape and cluster
 
 int VN_needInter();      // always 1
 int VN_isDialogEditor(); // always 0
+
+void VN_mdlStatusMessages(); // shows the prompts of the Model module's mode

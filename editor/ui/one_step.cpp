@@ -2,7 +2,6 @@
 
 #include <new>
 
-#include "core/editor_calls.h"
 #include "core/model/history.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
@@ -24,7 +23,6 @@ void vn_asOneStep(const std::string &name, const std::function<void()> &act)
     if (!vn_wasGivenUp() && !lacksMemory)
         return vn_historyEndCommand();
     const bool isBack = vn_historyTakeBackCommand();
-    vn_refreshAll(); // the work may have drawn unfinished changes
     const std::string why = lacksMemory ? "That needs more memory than there is" : "Given up";
     const std::string text = why + (isBack ? ": all is as it was." : ": some of it is done.");
     lacksMemory ? VN_displayStatusError(text.c_str()) : VN_displayStatusMessage(text.c_str());

@@ -434,8 +434,6 @@ void VN_autozoom(VN_GrafList *list, __VN_Grafport *only, int schematic, int allN
 
     if (VN_fastPlayBackActive)
         VN_fastSetDirty(nullptr, -1, 1);
-    if (found && !views.empty())
-        vn_refreshViews();
     VN_stopActivity();
 }
 

@@ -39,6 +39,7 @@ void VN_myclearSelect()
     if (VN_standaloneRenderer)
         return;
 
+    vn_refreshChanged();
     vn_refreshNow();
     __VN_Grafport *view = nullptr;
     while (VN_windowGetNextActive(&view)) {
@@ -68,6 +69,7 @@ void VN_graflistHiliteData(VN_GrafList *list, void *data)
     if (!node || node->display == VN_SHOW_HIDDEN)
         return;
 
+    vn_refreshChanged();
     vn_refreshNow();
     __VN_Grafport *view = nullptr;
     while (VN_windowGetNextActive(&view)) {

@@ -191,5 +191,4 @@ void VN_mdlrectzoom(VN_Event *event)
     if (view->fastPlay.on)
         VN_fastSetDirty(view, -1, 1);
     VN_windowGadjet(view, VN_PART_NONE, 1);
-    vn_refreshViews();
 }

@@ -10,17 +10,24 @@ struct VN_GrafList;
 
 // ---- Deferred: views are marked, and drawn before the program waits for the next event
 
-void vn_refreshChanged(); // all views, if anything that they show has changed
+// All views, if anything has changed that seen.cpp compares: the scene, schematics, cameras, and what the Show menu
+// chooses. The program calls this whenever it waits for the user, also in dialogs, so commands report no such change.
+// They mark views only
+// - after drawing over them: vn_refreshSelected, vn_refreshAll;
+// - while the user holds a button: vn_refreshDragged, or VN_refreshSystem for a single view;
+// - after changes that aren't compared: of names and keys in f-curve views, dope sheets and spreadsheets, of files of
+//   pictures, and of how a single view displays the scene.
+// To show a change before the command goes on, call this function and vn_refreshNow.
+void vn_refreshChanged();
 
-// All views, after objects were selected, moved, edited, created or deleted and nothing else has changed. Often only
-// parts of the views are drawn.
-void vn_refreshObjects(int nodes); // VN_REFRESH_ALL; 0: the selection only
-void vn_refreshDragged(int flags); // for each step of a drag; VN_REFRESH_ bits
+void vn_refreshSelected(); // selected nodes
+
+// For each step while the user holds a button, since the program doesn't wait then. flags: VN_REFRESH_ bits
+void vn_refreshDragged(int flags);
 
 // The views of one kind
 void vn_refreshSelectedFcurves();
 void vn_refreshDopeSheets();
-void vn_refreshSchematics();
 
 // ---- At once
 

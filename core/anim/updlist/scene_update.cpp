@@ -460,6 +460,5 @@ int VN_updateGeometryRelation()
     if (!constrains && !masters)
         return 0;
 
-    VN_refreshSystem(nullptr, nullptr, 47);
     return 1;
 }

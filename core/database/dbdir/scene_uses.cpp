@@ -12,7 +12,6 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/read_file.h"

@@ -106,11 +106,7 @@ void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system)
 void VN_addMetaSystem()
 {
     vn_unselectAll();
-    if (!addSystem(1))
-        return;
-
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
-    VN_refreshCounter();
+    addSystem(1);
 }
 
 void VN_addMetaball()
@@ -126,7 +122,4 @@ void VN_addMetaball()
     __VN_GrafNode *node = model ? VN_graflistAddData(list, model, VN_GRAF_MODEL, 1) : nullptr;
     if (system && node)
         VN_metaballAddInSystem(node, system);
-
-    vn_refreshAll();
-    VN_refreshCounter();
 }

@@ -10,7 +10,6 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/deform/metaball_engine.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -104,6 +103,4 @@ void VN_readRuzaVaze(const char *path)
         return;
 
     VN_graflistAddData(vn_currentGrafList(), system, VN_GRAF_MODEL, 1);
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
-    VN_refreshCounter();
 }

@@ -2,7 +2,6 @@
 #include <stdlib.h>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/point_flag.h"
@@ -91,9 +90,7 @@ static void addNurbsPoint(VN_Face *face, int *index, const VN_Hvector *point)
     if (curve->dir.order < 3) {
         ++at;
     } else if (!VN_nurbsCrvIndexHit(curve, &at, &u, 0)) {
-        VN_statusDisplayMessage("Unable to insert a point here, please retry.", VN_SEVERITY_ERROR);
-        VN_mdlStatusMessages();
-        return;
+        return VN_statusDisplayMessage("Unable to insert a point here, please retry.", VN_SEVERITY_ERROR);
     }
     VN_nurbsCrvAddPoint(curve, at, u, point->x, point->y, point->z, point->w);
     VN_faceLocalToGlobalIndex(face, target, at, index, 0);

@@ -1,7 +1,6 @@
 #include <cmath>
 #include <initializer_list>
 
-#include "core/editor_calls.h"
 #include "core/geometry/interpolation.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/primitive.h"
@@ -163,10 +162,8 @@ __VN_NurbsCrv *VN_nurbsArc(float radius, float start, float end, int order, int 
             arc = cubicArc(radius, end, sweep, steps);
     }
 
-    if (!arc) {
+    if (!arc)
         VN_statusDisplayMessage("It can't be made with these values: change them.", VN_SEVERITY_ERROR);
-        VN_mdlStatusMessages();
-    }
     return arc;
 }
 

@@ -108,7 +108,5 @@ __VN_Model *vn_constr3PntsFormFace()
     }
     vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
-    vn_refreshSelected();
-    VN_refreshCounter();
     return model;
 }

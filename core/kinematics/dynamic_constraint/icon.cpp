@@ -4,7 +4,6 @@
 #include <iterator>
 
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamic_constraint/constraint_type.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/model/transform.h"
@@ -68,8 +67,6 @@ __VN_Model *VN_dynaConstraintGet(int type, int select)
 
     VN_graflistAddData(list, model, VN_GRAF_MODEL, select);
     VN_modelUpdateSonState(nullptr, model, 0);
-    vn_refreshAll();
-    VN_refreshCounter();
     return model;
 }
 

@@ -18,7 +18,7 @@
 #include "core/system/status.h"
 
 // Flags for VN_refreshSystem
-static constexpr int AFTER_FRAME = 0x37, AFTER_CLEARING = 0x0f;
+static constexpr int AFTER_FRAME = 0x37;
 
 // ---- Runs
 
@@ -68,7 +68,6 @@ void vn_simulateSegmentLaunch(int fromStart)
     VN_frameCurrent = std::max(VN_frameCurrent - 1, first); // the last frame that was evaluated
     VN_glbAnim.simulating = 0;
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // shows the frame as it will be played
-    vn_refreshAll();
     // Runs key an end where the film ends. It stays there when the film becomes longer.
     if (end < VN_frameEnd)
         vn_printMessage(VN_SEVERITY_MESSAGE, "Bodies end at frame %d: \"Clear All\" removes the end.", end);
@@ -109,7 +108,6 @@ void vn_stabilizeLaunch()
     }
     switchRoles(time, false);
     vn_dynaMeshesForget();
-    vn_refreshAll();
 }
 
 // ---- Commands on the selection
@@ -126,13 +124,11 @@ static int eachSelectedChain(Visit visit)
     for (const auto &[node, chain] : selected) {
         const VN_SelectState state = node->selected;
         node->selected = VN_SELECTED_NOT;
-        vn_refreshAll();
         const bool goOn = visit(chain);
         node->selected = state;
         if (!goOn)
             break;
     }
-    vn_refreshAll();
     return !selected.empty();
 }
 
@@ -187,10 +183,8 @@ void vn_doOperationDynamics(int operation)
             return true;
         }
         VN_dynaSimulationDispose(chain, 1);
-        if (operation == CLEAR_WITH_TRANSITIONS) {
+        if (operation == CLEAR_WITH_TRANSITIONS)
             vn_dynaTransitionsClear(chain);
-            VN_refreshSystem(nullptr, nullptr, AFTER_CLEARING);
-        }
         return true;
     });
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // other models may depend on the bodies
@@ -252,7 +246,6 @@ void vn_dodynamicInfoRemove()
     for (__VN_Model *model : owners)
         any |= removeProperties(model);
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
-    VN_refreshSystem(nullptr, nullptr, AFTER_CLEARING);
     if (any && std::any_of(selected.begin(), selected.end(),
                            [](const __VN_Model *model) { return model->phyProps; }))
         VN_dialogRequest("Some items among those selected", "were invalid. Properties have been kept",

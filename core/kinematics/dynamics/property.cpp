@@ -1,7 +1,6 @@
 // Rules for physical properties: they belong to a root and its joints, or to a solid and solids below it.
 
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
@@ -96,10 +95,8 @@ int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child)
             return -1;
         VN_dynaSimulationDispose(child, 1);
     }
-    if (child->chnVars) {
+    if (child->chnVars)
         VN_dynaTransitionCrvDispose(child);
-        vn_refreshAll();
-    }
     becomePart(child);
     return 1;
 }

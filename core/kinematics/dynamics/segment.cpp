@@ -15,7 +15,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -67,15 +66,10 @@ int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last)
 static void selectAlone(__VN_GrafNode *node)
 {
     VN_GrafList *list = vn_currentGrafList();
-    if (list->multiSelect) {
-        list->multiSelect = 0;
-        VN_buttonKeepHilite(10);
-        VN_buttonOff(20);
-    }
+    list->multiSelect = 0;
     VN_graflistUnselectAll(list);
     node->selected = VN_SELECTED_NODE;
     list->lastSelected = node;
-    vn_refreshAll();
 }
 
 int vn_dynaSegmentRange(int *first, int *last, int anyFrame)

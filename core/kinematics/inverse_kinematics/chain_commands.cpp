@@ -1,7 +1,6 @@
 // Menu commands for selected chains and effectors.
 
 #include "core/deform/envelope.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/actor_command.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/chain_types.h"
@@ -64,9 +63,6 @@ void vn_effectorRotationConstraint()
         VN_displayStatusError("An effector must be selected.");
         return;
     }
-
-    vn_refreshAll();
-    VN_refreshCounter();
 }
 
 // ---- Planar and spatial chains
@@ -90,37 +86,4 @@ void vn_convert2D3DChain()
         VN_displayStatusMessage("Chains swapped types");
     else
         VN_displayStatusMessage(spatial ? "Chain Swapped to 3D" : "Chain Swapped to 2D");
-}
-
-// ---- Skeletons of envelopes
-
-static bool standsForSomethingElse(const __VN_Model *model)
-{
-    return model->role >= VN_ALGO_OLD_BOX && model->role < VN_ALGO_RESTORING;
-}
-
-void vn_envelopSkeletonSet(VN_Event *event)
-{
-    __VN_GrafNode *node = vn_actorSelected();
-    if (!node)
-        return;
-
-    __VN_Model *model = vn_grafnodeModel(node);
-    if (event->code == gl::LEFTMOUSE) {
-        if (model->envRole != VN_ENV_NONE && model->envRole != VN_ENV_PARENT)
-            return displayStatusWarning("The model is already part of a skeleton or envelope.");
-        if (standsForSomethingElse(model))
-            return displayStatusWarning("This model cannot be set as a skeleton model");
-        vn_modelSaveHistorySkeleton(model);
-        VN_envelopSkelSet(model, VN_select3WM, 0);
-    } else if (event->code == gl::MIDDLEMOUSE) {
-        if (model->envRole != VN_ENV_SKEL || (model->envInfo && model->envInfo->lists))
-            return displayStatusWarning("Select a skeleton part that isn't assigned yet.");
-        vn_modelSaveHistorySkeleton(model);
-        VN_envelopSkelReset(model, 0);
-    } else {
-        return;
-    }
-    vn_refreshSelected();
-    VN_displayStatusMessage("Done");
 }

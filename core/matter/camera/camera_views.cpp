@@ -88,5 +88,4 @@ void vn_arbitraryView()
     const float distance = length(camera->position - camera->interest);
     camera->interest = place;
     camera->position = place + normal * (distance / length(normal));
-    vn_refreshViews();
 }

@@ -30,7 +30,6 @@ static void show(VN_ShowState state)
     if (!vn_cameraNode(camera, VN_GRAF_CAMERA))
         VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
     vn_cameraShow(camera, state);
-    vn_refreshAll();
 }
 
 void vn_cameraShow(VN_Camera *camera, VN_ShowState state)
@@ -58,8 +57,6 @@ static void select(VN_GrafType type)
         show(VN_SHOW_HIDDEN);
     if (__VN_GrafNode *node = vn_cameraNode(camera, type))
         VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
-    vn_refreshAll();
-    VN_refreshCounter();
 }
 
 void VN_selectCamera()

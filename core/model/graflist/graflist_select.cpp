@@ -360,15 +360,12 @@ void VN_toggleSelect(VN_Event *)
 
 void VN_graflistCheckMulti()
 {
-    constexpr int SINGLE_BUTTON = 10, MULTI_BUTTON = 20;
     VN_GrafList *list = vn_currentGrafList();
     if (!list)
         return;
 
     __VN_GrafNode *selected = nullptr;
     const int multi = VN_graflistCountSelected(list, &selected) >= 2;
-    VN_buttonOff(multi ? SINGLE_BUTTON : MULTI_BUTTON);
-    VN_buttonKeepHilite(multi ? MULTI_BUTTON : SINGLE_BUTTON);
     list->multiSelect = multi;
     list->lastSelected = multi ? nullptr : selected;
     if (VN_scngl) {

@@ -44,8 +44,6 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
     if (given)
         held.emplace(*given);
     VN_fastSetDirty(nullptr, -1, 1);
-    if (changes.placement)
-        VN_refreshCounter();
     if (changes.values || changes.placement)
         VN_sprdRefreshSprdView(nullptr);
 

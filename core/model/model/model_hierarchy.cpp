@@ -10,7 +10,6 @@
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -294,7 +293,6 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
     VN_modelSaveHistoryParenting(
         node, model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr, 1);
     vn_modelCutFromFather(node);
-    vn_refreshAll();
     vn_checkScene();
     return 1;
 }

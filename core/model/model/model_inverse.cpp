@@ -11,7 +11,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/point_remap.h"
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
@@ -144,6 +143,4 @@ void vn_inverseSelection()
         if (VN_glbManip.modellingRelation && VN_modelHasModellingRel(model))
             keepInversion(node);
     }
-    if (VN_shwNrm || VN_shwEdg || VN_rgbActive)
-        vn_refreshSelected();
 }

@@ -15,7 +15,6 @@
 #include "core/deform/fitting.h"
 #include "core/deform/follow_points.h"
 #include "core/deform/metaball.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -514,12 +513,10 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
     vn_modelEndEdit(model, mode, compensate, model->type == VN_MODELTYPE_JOINT);
 }
 
-void VN_updateScalingMethod(int refresh)
+void VN_updateScalingMethod(int)
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_MODEL && node->data)
             VN_modelUpdateSonState(nullptr, static_cast<__VN_Model *>(node->data), 1);
-    if (refresh)
-        vn_refreshAll();
 }

@@ -115,7 +115,6 @@ void vn_cusAbandonIcon(__VN_Model *icon)
     VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
     if (formerSelection)
         formerSelection->restore();
-    vn_refreshAll();
 }
 
 // ---- Effects with a program
@@ -186,8 +185,6 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
         VN_cusClosePipes(effect);
     if (effect->kind == VN_CUS_DRIVER && driver && result >= 0)
         VN_chnDrvCusOK(driver);
-    if ((changed || stays) && !VN_standaloneRenderer)
-        vn_refreshAll();
     return result;
 }
 

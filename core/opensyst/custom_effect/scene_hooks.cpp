@@ -83,8 +83,6 @@ void vn_cusRefreshAll()
 {
     if (vn_cusHasInstances())
         VN_sceneRefresh();
-    else
-        vn_refreshAll();
 }
 
 // ---- Deleting objects that effects use

@@ -26,7 +26,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -313,8 +312,6 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, int f
             edited |= VN_sceneKeyEdit(transfo, VN_frameCurrent, transfo == VN_CNSMODE_TRANSLATION);
     if (edited)
         VN_sceneRefresh();
-    else
-        vn_refreshAll();
     return matched;
 }
 

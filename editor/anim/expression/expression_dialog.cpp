@@ -389,7 +389,6 @@ void ExpressionDialog::remove()
         vn_expUninstall(vn_currentDict(), elem, chapter, index, relation->serial);
         expressions.erase(expressions.begin() + ptrdiff_t(place));
         vn_refreshDopeSheets();
-        vn_refreshSchematics();
     }
     showPlace();
     placeCursor();

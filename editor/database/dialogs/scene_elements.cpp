@@ -17,7 +17,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/stand_ins.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -137,8 +136,6 @@ void vn_dbEditSubstitution(VN_DbPane &pane)
 static void refreshSelection()
 {
     VN_graflistCheckMulti();
-    vn_refreshAll();
-    VN_refreshCounter();
 }
 
 static void select(VN_DbPane &pane, bool isAdded)

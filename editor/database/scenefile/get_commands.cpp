@@ -65,8 +65,6 @@ static void selectOnlyLoaded(const std::set<const __VN_GrafNode *> &selectedBefo
         if (node->selected != VN_SELECTED_NOT && selectedBefore.contains(node))
             VN_unselectGrafnode(list, node);
     VN_graflistCheckMulti();
-    vn_refreshAll();
-    VN_refreshCounter();
 }
 
 static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int filter)
@@ -101,8 +99,6 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
         if (elem->grafNode)
             nodes.push_back(elem->grafNode);
     vn_selectOnlyMade(nodes);
-    vn_refreshAll();
-    VN_refreshCounter();
     if (troubles.texts.empty())
         VN_displayStatusMessage("For bends, constraints and formulas use \"Get, Scene\".");
 }

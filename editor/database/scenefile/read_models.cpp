@@ -37,8 +37,6 @@ static void enter(__VN_Model *model)
     VN_dbConvertModelInternals2DB(model, 0);
     if (elem)
         elem->isNew = VN_ELEM_SETTLED;
-    vn_refreshSelected();
-    VN_refreshCounter();
 }
 
 int VN_modelRead()

@@ -90,7 +90,6 @@ char *VN_findFile(const char *directory, const char *name)
 static void showKeys()
 {
     VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
-    vn_refreshViews();
 }
 
 void vn_loadSetup()

@@ -180,8 +180,6 @@ static __VN_GrafNode *pickedRoot(const VN_Event *event, __VN_Model *selected)
 static void finish()
 {
     vn_checkScene();
-    vn_refreshAll();
-    VN_refreshCounter();
 }
 
 // ---- Attach a skeleton to a skin

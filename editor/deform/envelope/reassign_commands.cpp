@@ -95,7 +95,6 @@ void vn_envelopReassignAuto()
     saveWeights(skins);
     for (__VN_Model *skin : skins.models)
         vn_envelopReassign(skin, 0, method);
-    vn_refreshSelected();
     VN_displayStatusMessage("Reassignment done");
 }
 
@@ -160,7 +159,6 @@ void vn_envelopReassignMan(VN_Event *event)
     if (given == 0)
         return displayStatusWarning("An envelope with tagged vertices must be selected.");
     VN_envelopHierUpdate(skins.root);
-    vn_refreshSelected();
     if (given < skins.models.size())
         displayStatusWarning("Flexible envelopes with no tagged vertices are ignored");
     else

@@ -1,4 +1,4 @@
-// Commands on the skeletons of envelopes: colours, bounds, the areas in which joints bend, and the rest position.
+// Commands on the skeletons of envelopes: their parts, colours, bounds, the areas in which joints bend, and the rest position.
 
 #include <algorithm>
 #include <set>
@@ -12,7 +12,6 @@
 #include "core/deform/envelope/skeleton.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/actor_command.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -33,6 +32,38 @@
 #include "platform/gl/devices.h"
 
 static constexpr const char *noSkeleton = "A skeleton model must be selected.";
+
+// ---- Parts of the skeleton
+
+static bool standsForSomethingElse(const __VN_Model *model)
+{
+    return model->role >= VN_ALGO_OLD_BOX && model->role < VN_ALGO_RESTORING;
+}
+
+void vn_envelopSkeletonSet(VN_Event *event)
+{
+    __VN_GrafNode *node = vn_actorSelected();
+    if (!node)
+        return;
+
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (event->code == gl::LEFTMOUSE) {
+        if (model->envRole != VN_ENV_NONE && model->envRole != VN_ENV_PARENT)
+            return displayStatusWarning("The model is already part of a skeleton or envelope.");
+        if (standsForSomethingElse(model))
+            return displayStatusWarning("This model cannot be set as a skeleton model");
+        vn_modelSaveHistorySkeleton(model);
+        VN_envelopSkelSet(model, VN_select3WM, 0);
+    } else if (event->code == gl::MIDDLEMOUSE) {
+        if (model->envRole != VN_ENV_SKEL || (model->envInfo && model->envInfo->lists))
+            return displayStatusWarning("Select a skeleton part that isn't assigned yet.");
+        vn_modelSaveHistorySkeleton(model);
+        VN_envelopSkelReset(model, 0);
+    } else {
+        return;
+    }
+    VN_displayStatusMessage("Done");
+}
 
 // ---- Colours
 
@@ -97,7 +128,6 @@ void vn_envelopSkelColour(int set)
 
     saveColours(model);
     paintSkeleton(isSkin ? model->son : model, set ? VN_select3WM : VN_select7WM, set, isSkin);
-    vn_refreshAll();
     VN_displayStatusMessage("Done");
 }
 
@@ -112,7 +142,6 @@ void vn_envelopJntColour(VN_Event *event)
     const int colour = node->colour & VN_select7WM;
     saveColours(vn_grafnodeModel(node));
     paintBone(node, colour >= VN_select6WM ? VN_select1WM : colour + VN_selectStep);
-    vn_refreshSelected();
 }
 
 // ---- Bounds
@@ -133,7 +162,6 @@ void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type)
 
     VN_envJntAssBoundCreate(model, kinds[type][button], node->selected == VN_SELECTED_HEAD);
     vn_checkScene();
-    vn_refreshAll();
     VN_displayStatusMessage("\"Reassign\" by \"Weighted\" heeds the new bounds.");
 }
 
@@ -206,7 +234,6 @@ void AreaDialog::update()
         return;
     vn_envelopPointsChanged();
     VN_envelopHierUpdate(VN_skeChainRoot(joints.front()));
-    vn_refreshViews();
     isPending = false;
 }
 
@@ -248,7 +275,6 @@ void vn_dialogEnvJntArea()
     VN_dialogClose(dialog);
     vn_envelopPointsChanged();
     VN_envelopHierUpdate(VN_skeChainRoot(joints.front()));
-    vn_refreshAll();
 }
 
 // ---- Rest position
@@ -289,5 +315,4 @@ void vn_envelopReset()
         VN_invKinGoalInvalidate(root); // otherwise chains that are held at a goal would go back to it
     }
     VN_envelopHierUpdate(roots.front());
-    vn_refreshAll();
 }

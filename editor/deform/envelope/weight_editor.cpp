@@ -16,7 +16,6 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
@@ -167,7 +166,6 @@ void WeightEditor::choosePoint(int row)
     }
     VN_mdlPnt = chosen.size() > 1 ? -1 : point;
     showJoints();
-    vn_refreshViews();
 }
 
 float WeightEditor::weightOf(const __VN_Model *bone) const
@@ -266,7 +264,6 @@ void WeightEditor::update()
     for (const size_t i : chosen)
         VN_envelopCompUpdate(skins[i].model);
     isPending = false;
-    vn_refreshSelected();
 }
 
 void WeightEditor::handle(int item)
@@ -280,7 +277,6 @@ void WeightEditor::handle(int item)
         choosePoint(marked.empty() ? 0 : marked[0]);
     } else if (item == JOINTS) {
         chooseJoint(jointRows.clicked());
-        vn_refreshViews();
     } else if (item == WEIGHT ? vn_isEntered() : item > WEIGHT && item <= WEIGHT_SLIDER) {
         apply();
     } else if (item == BY_DISTANCE) {
@@ -373,5 +369,4 @@ void vn_dialogEnvWeight()
             VN_envelopCompUpdate(skin.model);
     }
     VN_dopeFlagsSet(1, 1, 0, 0);
-    vn_refreshAll();
 }

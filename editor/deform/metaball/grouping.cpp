@@ -138,5 +138,4 @@ void VN_metaSystemGrouping()
     VN_dialogClose(dialog);
     if (accepted && !grouping.isSame(vn_MetaGrouping(system))) // otherwise keep the order of its lists
         grouping.storeIn(system);
-    vn_refreshAll();
 }

@@ -154,5 +154,4 @@ void VN_doPickShape()
         vn_metaShapeMatchAuto(match, false);
     }
     vn_metaShapeMatchApply(match);
-    vn_refreshAll();
 }

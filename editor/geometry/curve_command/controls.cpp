@@ -11,7 +11,6 @@
 #include "core/database/settings.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -234,5 +233,4 @@ void vn_dialogCurveControls()
         const vn_HistoryStep step;
         vn_changeDefinitions(node, [&](void *geometry) { perform(model, geometry, asked.controls); });
     }
-    vn_refreshAll();
 }

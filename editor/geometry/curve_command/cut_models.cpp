@@ -7,7 +7,6 @@
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -31,6 +30,7 @@
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/module.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
 
@@ -85,8 +85,6 @@ static void addPieces(__VN_Model *whole, Piece *first, Piece *second, const std:
         }
         ++number;
     }
-    vn_refreshSelected();
-    VN_refreshCounter();
     vn_checkScene();
 }
 
@@ -234,6 +232,5 @@ void vn_mdlClose()
     } else {
         vn_warnUser("Select a curve, a patch or a NURBS surface first.");
     }
-    vn_refreshSelected();
     VN_mdlStatusMessages();
 }

@@ -11,7 +11,6 @@
 
 #include "core/construction/surface_of_curves.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/primitive.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
@@ -299,7 +298,6 @@ static void runDialog(__VN_GrafNode *node)
         __VN_Model *copy =
             VN_modelGetNode(VN_splineConvertToBezier(world.get()), VN_MODELTYPE_SPLINE, "spline");
         drafting.node = vn_addNewModel(copy);
-        VN_refreshCounter();
     }
     std::optional<vn_FormerShapes> former;
     if (!isConverted)
@@ -377,5 +375,4 @@ void vn_drafting()
     if (begun)
         vn_historyEndCommand();
     vn_checkScene();
-    vn_refreshAll();
 }

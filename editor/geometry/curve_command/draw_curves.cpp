@@ -30,6 +30,7 @@
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/irix/clock.h"
 
@@ -140,7 +141,7 @@ static void followPointer(VN_Event *event, const std::function<void(const VN_Vec
     if (VN_screenToWorld(view, event->x, event->y, &place, 0, 0) != 0)
         return;
     add(last = place);
-    vn_refreshAll();
+    vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     const double samePlace = std::min(0.01, toleranceOf(view) / 8); // half a pixel, or less
     while (vn_heldButtons().any()) {
         int x, y;
@@ -150,7 +151,7 @@ static void followPointer(VN_Event *event, const std::function<void(const VN_Vec
             continue;
         }
         add(last = place);
-        vn_refreshSelected();
+        vn_refreshDragged(VN_REFRESH_GHOSTED);
     }
 }
 
@@ -167,8 +168,6 @@ static void replace(__VN_GrafNode *drawn, __VN_Model *fitted)
 
 static void finish()
 {
-    vn_refreshAll();
-    VN_refreshCounter();
     vn_checkScene();
 }
 

@@ -2,7 +2,6 @@
 
 #include "core/construction/curve_extraction.h"
 #include "core/database/reldata.h"
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch/patch_grid.h"
@@ -16,6 +15,7 @@
 #include "core/system/status.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/nurbs_command.h"
+#include "editor/ui/module.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 
@@ -86,7 +86,5 @@ void vn_extractSpline(VN_Event *event)
 
     VN_statusDisplayMessage("Curve extracted", VN_SEVERITY_MODE);
     VN_flashSelected(2);
-    VN_refreshCounter();
-    vn_refreshSelected();
     VN_mdlStatusMessages();
 }

@@ -11,7 +11,6 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/point_remap.h"
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
@@ -114,7 +113,6 @@ static void addFaceBeside(__VN_Model *curve)
         vn_renumberPoints(model,
                           {numbers, vn_geometryKind(curve->type)->nbPoints(curve->data[0]), face, face}, 1);
     VN_indexModifFree(&numbers);
-    VN_refreshCounter();
 }
 
 void vn_createFace()
@@ -139,7 +137,6 @@ void vn_createFace()
     if (!count)
         VN_statusDisplayMessage("There is no closed curve selected", VN_SEVERITY_WARNING);
     vn_checkScene();
-    vn_refreshSelected();
 }
 
 // ---- Holes ----
@@ -193,7 +190,6 @@ void vn_attachHole(VN_Event *event)
                          [&](void *geometry) { addHole(static_cast<VN_Face *>(geometry), curve, toFace); });
     if (!vn_faceCanBeFilled(static_cast<VN_Face *>(model->definition)))
         vn_warnUser("This hole creates an invalid face.");
-    vn_refreshSelected();
 }
 
 // Returns a curve at the place of the hole.
@@ -215,10 +211,8 @@ void vn_detachDeleteHole(VN_Event *event)
         VN_systemNotice("To detach/delete a hole,", "you must be in single selection mode.", "");
         return;
     }
-    if (event->type != VN_EVENT_VIEW || event->code == gl::RIGHTMOUSE) {
-        vn_refreshSelected();
+    if (event->type != VN_EVENT_VIEW || event->code == gl::RIGHTMOUSE)
         return;
-    }
     __VN_GrafNode *node = vn_pickSelected(static_cast<__VN_Grafport *>(event->data));
     __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
     if (!model)
@@ -240,7 +234,5 @@ void vn_detachDeleteHole(VN_Event *event)
     if (curve) {
         vn_addNewModel(curve);
         VN_flashSelected(2);
-        VN_refreshCounter();
     }
-    vn_refreshAll();
 }

@@ -176,6 +176,4 @@ void vn_dialogSplineMerge(VN_Event **event)
     VN_clusterModelUpdate(model);
     VN_klusterActivate(model, VN_klusterGetActive(model), 1, 0);
     vn_checkScene();
-    vn_refreshSelected();
-    VN_refreshCounter();
 }

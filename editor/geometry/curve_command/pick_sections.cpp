@@ -40,6 +40,7 @@
 #include "editor/ui/keymode.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 // Warns the user, but keeps the texts for the mouse buttons, as the picking goes on.
@@ -194,8 +195,6 @@ void Skin::select() const
     VN_graflistSetMultiSelection(list, 1);
     for (__VN_GrafNode *section : sections)
         VN_selectGrafnode(list, section, VN_SELECT_NODE);
-    vn_refreshAll();
-    VN_refreshCounter();
 }
 
 // Whether a skin over closed sections would show its inside; in reverse order they show the outside. Flat rings have
@@ -248,8 +247,6 @@ int Skin::build()
             VN_edModelSetSkinning(made, models.data(), own.release());
         vn_checkScene();
     }
-    vn_refreshAll();
-    VN_refreshCounter();
     return 0;
 }
 
@@ -273,8 +270,6 @@ int vn_doSkin(VN_Event *event)
     if (isEscape && skin->sections.size() < 2) {
         skin.reset();
         VN_clearSelection(nullptr);
-        vn_refreshAll();
-        VN_refreshCounter();
         return 0;
     }
     if (isEscape || event->code == gl::RIGHTMOUSE) {

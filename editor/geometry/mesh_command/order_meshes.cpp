@@ -1,7 +1,6 @@
 #include "core/system/long_work.h"
 #include "editor/geometry/mesh_command.h"
 
-#include "core/editor_calls.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/current_scene.h"
@@ -70,5 +69,4 @@ void VN_orderPerform()
         VN_dialogRequest(refused == 1 ? "Can not perform the ordering on this model !!!"
                                       : "Can not perform the ordering on these models !!!",
                          "", "", "Ok");
-    vn_refreshSelected();
 }

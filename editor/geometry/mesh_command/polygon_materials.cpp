@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
 #include "core/matter/users.h"
@@ -39,10 +38,8 @@ static __VN_Model *selectedMesh()
 template <class Select>
 static void selectAll(Select select)
 {
-    if (__VN_Model *model = selectedMesh()) {
+    if (__VN_Model *model = selectedMesh())
         vn_selectPolygons(model, select);
-        vn_refreshSelected();
-    }
 }
 
 void vn_selectPolygonAll()
@@ -76,7 +73,6 @@ static void showCurrent(__VN_Model *model)
                     global ? " Global material '%s' is current." : " Material '%s' is current.",
                     model->mtrl[model->curMtrl]->name);
     vn_selectPolygons(model, [&](const VN_Polygon &polygon) { return polygon.material == model->curMtrl; });
-    vn_refreshSelected();
 }
 
 static void stepCurrent(int step)
@@ -171,7 +167,6 @@ int vn_newPolygonIndex(int openEditor)
     const int former = model->curMtrl;
     assignToSelected(model, model->nbMtrl);
     vn_modelMakeMaterialCurrent(model, model->nbMtrl);
-    vn_refreshSelected();
     if (!openEditor)
         return 1; // the caller sets the material
 
@@ -183,7 +178,6 @@ int vn_newPolygonIndex(int openEditor)
     vn_modelMakeMaterialCurrent(model, former);
     showCurrent(model);
     before.restore(model);
-    vn_refreshSelected();
     return 0;
 }
 
@@ -200,7 +194,6 @@ void vn_selectPolygonByIndex()
     assignToSelected(model, model->curMtrl);
     vn_selectPolygons(model, [&](const VN_Polygon &polygon) { return polygon.material == model->curMtrl; });
     VN_cleanUpTriangle(1);
-    vn_refreshSelected();
 }
 
 // ---- A map of many colours
@@ -267,5 +260,4 @@ void vn_materialAutomaticColour()
     if (!isMesh)
         return displayStatusWarning("A mesh must be selected.");
     VN_cleanUpTriangle(0);
-    vn_refreshAll();
 }

@@ -60,7 +60,6 @@ static void forSelectedMeshes(Select select)
         else
             displayStatusWarning(onlyMeshes);
     }
-    vn_refreshSelected();
 }
 
 void VN_tagSelectPolygonMode(VN_Event *event)
@@ -122,8 +121,6 @@ int VN_meshRefFrameCreate()
         else
             vn_makeReferenceFrames(list, model, mesh);
     }
-    vn_refreshSelected();
-    VN_refreshCounter();
     return 1;
 }
 

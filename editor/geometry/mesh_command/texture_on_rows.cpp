@@ -259,7 +259,6 @@ static void separateMaterial(__VN_Model *model)
         vn_printMessage(VN_SEVERITY_STATUS, "Material #%d is invalid for mode", material);
     } else {
         vn_modelMakeMaterialCurrent(model, material);
-        vn_refreshSelected();
     }
 }
 
@@ -284,8 +283,6 @@ void TARN_t2dAutoAssign()
         vn_markCommand("use local textures", 1);
         vn_markCommand("use global textures", 0);
         VN_currentCurrentMap(VN_shwTxt, 0);
-        if (VN_shwTxt)
-            vn_refreshAll();
     }
     VN_modelSaveHistoryGeometry(list->lastSelected, VN_GEOTARGET_GEOMETRY);
     vn_layTextureOnRows(model, how, 0);

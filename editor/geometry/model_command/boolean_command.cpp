@@ -208,9 +208,6 @@ int VN_booleanPerform(VN_Event **event)
     if (!second)
         return 0;
     compute(first, second, &setup);
-    vn_refreshSelected();
-    vn_refreshSchematics();
-    vn_refreshSchematics();
     vn_checkScene();
     return 1;
 }

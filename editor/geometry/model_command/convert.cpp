@@ -23,7 +23,6 @@
 #include "core/deform/point_remap.h"
 #include "core/deform/shape.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/fitting.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/patch.h"
@@ -455,8 +454,6 @@ void vn_convert()
     if (isTooMuch)
         VN_maxNbPolWarning();
     vn_selectOnlyMade(added);
-    vn_refreshAll();
-    VN_refreshCounter();
     vn_checkScene();
 }
 
@@ -474,6 +471,4 @@ void vn_convertMeta2Mesh()
     vn_addNewModel(model);
     vn_copyLooks(vn_looksOf(system->owner), model, VN_LOOKS_MOVING);
     vn_checkScene();
-    vn_refreshAll();
-    VN_refreshCounter();
 }

@@ -8,7 +8,6 @@
 
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/own_looks.h"
@@ -31,6 +30,7 @@
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/module.h"
 
 static constexpr float samePlace = 0.0001f;
 
@@ -87,7 +87,6 @@ static void subdivideMesh(__VN_GrafNode *node)
         return VN_displayStatusError("Bad polygon structure. Unable to subdivide !!!");
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     takeCutMesh(model, made);
-    vn_refreshSelected();
 }
 
 void vn_subdivideSelection()
@@ -348,6 +347,5 @@ void vn_clipSelection()
     }
     if (!isDone)
         return vn_warnUser("A polygon or a spline must be selected.");
-    vn_refreshSelected();
     vn_checkScene();
 }

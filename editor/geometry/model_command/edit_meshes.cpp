@@ -8,7 +8,6 @@
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh/mesh_edit.h"
@@ -31,6 +30,7 @@
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/module.h"
 
 namespace
 {
@@ -175,10 +175,8 @@ void cutCorners(int number, vn_MeshMaker make)
             if (make == roundOff || cut.space.take(vn_grafnodeModel(node)))
                 isTooMuch |= !vn_remakeMeshes(node, make, &cut);
     }
-    vn_refreshSelected();
     if (isTooMuch)
         VN_maxNbPolWarning();
-    VN_refreshCounter();
     VN_mdlStatusMessages();
     vn_checkScene();
 }
@@ -231,7 +229,6 @@ static void cleanUp(__VN_GrafNode *node)
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     vn_renumberPolygons(model, {nullptr, 0});
     vn_modelIsEdited(model);
-    vn_refreshSelected();
 }
 
 void vn_cleanupSelection()
@@ -294,7 +291,6 @@ void vn_recomputeNormal()
                 recompute(model->type, geometry);
         }
     }
-    vn_refreshSelected();
     VN_mdlStatusMessages();
     vn_checkScene();
 }

@@ -120,8 +120,6 @@ int VN_dialogAnimBoolean()
     vn_modelMakeBoolean(first, second, data);
     vn_checkScene();
     VN_sceneRefresh();
-    vn_refreshAll();
-    VN_refreshCounter();
     return 1;
 }
 

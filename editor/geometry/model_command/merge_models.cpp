@@ -9,7 +9,6 @@
 #include "core/construction/model_mesh.h"
 #include "core/database/reldata.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/bound.h"
 #include "core/geometry/mesh/mesh_edit.h"
@@ -287,7 +286,6 @@ int VN_mergePerform()
     vn_addNewModel(merged);
 
     vn_copyLooks(looks, merged, VN_LOOKS_BY_CORNERS);
-    vn_refreshAll();
     vn_checkScene();
     if (hasInstance)
         vn_warnUser(isLeftOut);

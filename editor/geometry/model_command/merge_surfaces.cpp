@@ -34,6 +34,7 @@
 #include "editor/ui/keymode.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
+#include "editor/view/refresh.h"
 
 namespace
 {
@@ -232,7 +233,7 @@ static void showBorder(const Border &border, bool isShown)
     srf->highlighted = isShown;
     srf->pickDirection = inV;
     srf->pickU = srf->pickV = isEnd ? dir.end : dir.start;
-    vn_refreshAll();
+    vn_refreshChanged();
     vn_refreshNow();
 }
 
@@ -276,5 +277,4 @@ void vn_patchMerge(VN_Event *)
     VN_SupraKeyEnable();
     vn_checkScene();
     vn_refreshAll();
-    VN_refreshCounter();
 }

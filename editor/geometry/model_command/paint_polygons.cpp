@@ -4,7 +4,6 @@
 #include <set>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
@@ -16,6 +15,7 @@
 #include "editor/geometry/mesh_command/shown_meshes.h"
 #include "editor/geometry/model_command.h"
 #include "editor/ui/event.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -152,6 +152,6 @@ void VN_polySelection()
             VN_meshUpdatePolygonLists(mesh);
         });
         vn_modelMarkChanged(model, VN_CHANGED_TAGS);
-        vn_refreshSelected();
+        vn_refreshDragged(VN_REFRESH_GHOSTED);
     }
 }

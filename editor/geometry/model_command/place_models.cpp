@@ -9,7 +9,6 @@
 #include "core/database/settings.h"
 #include "core/deform/metaball.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
@@ -41,6 +40,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/module.h"
 #include "editor/ui/status.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
@@ -161,9 +161,6 @@ int vn_symmetrySelection()
     }
     vn_mirrorLooks(images);
     VN_dynamicChainsUpdate();
-    vn_refreshAll();
-    vn_refreshSchematics();
-    vn_refreshSchematics();
     VN_mdlStatusMessages();
     for (const auto &[node, state] : mirrored)
         vn_tellWhatCopiesLack(node, state);
@@ -341,8 +338,6 @@ int vn_dialogAlignment()
             align(node, reference);
         frames.follow();
     }
-    vn_refreshAll();
-    VN_refreshCounter();
     vn_checkScene();
     return isPicked;
 }

@@ -5,7 +5,6 @@
 
 #include "core/deform/lattice.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/jitter.h"
 #include "core/geometry/mesh.h"
@@ -25,6 +24,7 @@
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/module.h"
 
 // ---- Random displacement
 
@@ -129,7 +129,6 @@ int vn_randomizeSelection()
             shakeModel(node);
         }
     }
-    vn_refreshSelected();
     VN_mdlStatusMessages();
     vn_checkScene();
     return 1;
@@ -220,7 +219,6 @@ void vn_nurbsParametrization()
             VN_modelTouchGeometry(model);
         }
     }
-    vn_refreshSelected();
     VN_mdlStatusMessages();
     vn_checkScene();
 }

@@ -199,6 +199,5 @@ void VN_dialogGetText()
         return;
     VN_modelUpdateSonState(nullptr, model, 1);
     vn_addNewModel(model);
-    vn_refreshSelected();
     vn_checkScene();
 }

@@ -18,6 +18,7 @@
 #include "editor/geometry/nurbs_command/former_shapes.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
 #include "editor/ui/dialog.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 // ---- The slider for parameters
@@ -46,7 +47,7 @@ void vn_refreshUnderDialog()
     const int window = gl::winget(), mode = gl::getdrawmode();
     gl::winset(VN_sysid);
     gl::drawmode(normalPlanes);
-    vn_refreshSelected();
+    vn_refreshDragged(VN_REFRESH_GHOSTED);
     gl::winset(window);
     gl::drawmode(mode);
 }
@@ -116,12 +117,9 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample)
         model = next;
         auto *piece = static_cast<__VN_NurbsCrv *>(next->definition);
         workOn(dialog, piece, middleOf(piece));
-        VN_refreshSystem(nullptr, nullptr,
-                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
     }
     leave(dialog);
     VN_dialogClose(dialog);
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
 }
 
 // ---- Subdivision
@@ -163,7 +161,6 @@ void VN_nurbsSubdivision(__VN_Model *model)
             vn_subdivideNurbsCurve(model, vn_parameterSliderGet(dialog, current->dir, PARAMETER),
                                    VN_getTexedLong(dialog, CONTINUITY));
             current = static_cast<__VN_NurbsCrv *>(model->definition); // a deformation may have replaced it
-            vn_refreshSelected();
         }
     }
     leave(dialog);

@@ -5,7 +5,6 @@
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/weights_copy.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -36,7 +35,6 @@ void vn_FormerShapes::settle(bool isCancelled)
         restore();
     else if (vn_modelIsSkin(model) && !shapes.empty() && count(shapes[0]) != count(model->data[0]))
         VN_envelopNewVertAssign(model);
-    vn_refreshSelected();
 }
 
 void vn_FormerShapes::restore()

@@ -23,6 +23,7 @@
 #include "editor/geometry/nurbs_command/parameter_slider.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/module.h"
 
 namespace
 {
@@ -237,8 +238,6 @@ static void finish(const __VN_Model *first, const __VN_Model *second, const __VN
     if (merged && (vn_modelHasNumberedData(first) || vn_modelHasNumberedData(second)))
         displayStatusWarning("Cannot copy clusters.");
     vn_checkScene();
-    vn_refreshAll();
-    VN_refreshCounter();
 }
 
 void vn_dialogNurbsCrvMerge(__VN_Model *model)

@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/model/model.h"
 #include "core/system/status.h"
@@ -125,7 +124,6 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
                 vn_subdivideNurbsSurface(model, v, 1, continuity);
             shown = static_cast<VN_NurbsSrf *>(model->definition); // may have been replaced by a deformation
             shown->highlighted = 1;
-            vn_refreshSelected();
         }
     }
     for (const int text : {U, V})

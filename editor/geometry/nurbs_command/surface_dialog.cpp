@@ -20,6 +20,7 @@
 #include "editor/geometry/trim/drawn_curves.h"
 #include "editor/ui/dialog.h"
 #include "editor/view/draw_list.h"
+#include "editor/view/refresh.h"
 
 namespace
 {

@@ -3,7 +3,6 @@
 #include "core/construction/live_trim.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/current_scene.h"
@@ -53,12 +52,6 @@ class DeleteDialog
     int highlighted = -1;
     int deleted = 0, undone = 0; // steps that can be undone, and redone
 };
-
-int showSelected(__VN_Dialog *)
-{
-    vn_refreshSelected();
-    return 1;
-}
 } // namespace
 
 void DeleteDialog::list(int chosen)
@@ -142,7 +135,6 @@ void DeleteDialog::run(int chosen)
     VN_setTitle(dialog, kind == surfaceOpTrim ? "Delete trim curves" : "Delete projection curves");
     list(chosen);
     dialog->ownWindow = 1;
-    dialog->changeHook = showSelected; // called when the dialog is drawn
     VN_dialogDraw(dialog);
 
     int item;
@@ -153,12 +145,8 @@ void DeleteDialog::run(int chosen)
             remove();
         else if (item == UNDO || item == REDO)
             replay(item == REDO);
-        else
-            continue;
-        showSelected(dialog);
     }
 
-    dialog->changeHook = nullptr;
     names.clear(dialog, LIST);
     vn_showDrawnCurves(surface(), {});
     if (item == CANCEL) {
@@ -170,7 +158,6 @@ void DeleteDialog::run(int chosen)
     VN_dialogClose(dialog);
     if (item == OK)
         VN_updateGeometryRelation(); // other models may follow the changed surface
-    vn_refreshSelected();
 }
 
 // ---- The command

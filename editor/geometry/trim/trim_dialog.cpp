@@ -19,7 +19,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
@@ -44,9 +43,9 @@
 #include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/module.h"
 #include "editor/ui/status.h"
 #include "editor/view/pick.h"
-#include "editor/view/refresh.h"
 
 namespace
 {
@@ -323,7 +322,6 @@ int TrimDialog::follow()
 {
     if (digest() != madeFrom)
         make();
-    vn_refreshViews();
     return 1;
 }
 
@@ -418,7 +416,6 @@ void TrimDialog::handle(int item)
         preview();
     if (item == LIST)
         takeSelection();
-    vn_refreshViews();
 }
 
 void TrimDialog::run()
@@ -458,7 +455,6 @@ void TrimDialog::run()
     running = nullptr;
     if (item == OK)
         VN_updateGeometryRelation(); // other models may follow the changed surface
-    vn_refreshAll();
 }
 
 // ---- The result

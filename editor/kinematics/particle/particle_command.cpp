@@ -200,8 +200,6 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
         }
 
     VN_sceneUpdate(VN_frameToSec(frame));
-    vn_refreshAll();
-    VN_refreshCounter();
     const bool isStraight = setup->Gravity != 0 && setup->Shapes == 2;
     VN_displayStatusMessage(isStraight ? "Done. To see gravity, type more than 2 as \"Shapes\"." : "Done.");
     if (isHalted)

@@ -9,7 +9,6 @@
 #include "core/database/chapters.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/lens.h"
 #include "core/matter/camera/shown_camera.h"
@@ -131,7 +130,6 @@ static void vn_camApplyDialog(__VN_Dialog *dialog, VN_Camera *camera)
     storeDistance(dialog, OUT_OF_FOCUS, &camera->outOfFocus);
     camera->dofType = depthOf(dialog);
     camera->autoFov = int16_t(vn_itemIsOn(dialog, AUTOMATIC_FIELD));
-    vn_refreshAll();
 }
 
 static void saveKey(__VN_Dialog *dialog, VN_Camera *camera)

@@ -19,7 +19,6 @@
 #include "core/database/scenefile.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
@@ -535,8 +534,6 @@ static int edit(const char *title, __VN_Material *edited, const std::vector<__VN
     const int isChanged = MaterialEditor(dialog, edited, models).run();
     VN_dialogClose(dialog);
     VN_displayStatus("");
-    if (isChanged)
-        vn_refreshAll();
     return isChanged;
 }
 

@@ -361,7 +361,6 @@ static int run(const char *title, const Wearer &wearer, const __VN_Material *sho
     VN_dialogClose(dialog);
     vn_checkScene();
     VN_cleanUpTriangle(1);
-    vn_refreshAll();
     return isAccepted;
 }
 

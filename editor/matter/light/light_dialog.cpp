@@ -368,11 +368,9 @@ void VN_createLightDialog()
     vn_edNameElement(elemOf(made), VN_cid.id[VN_CHAP_LIGHTS], name.c_str());
     nameInterest(made);
     vn_checkScene();
-    vn_refreshAll();
     if (made->type == VN_LIGHT_SUN)
         vn_printMessage(VN_SEVERITY_STATUS, "Sun position (%.2f, %.2f, %.2f)", double(made->position.x),
                         double(made->position.y), double(made->position.z));
-    VN_refreshCounter();
 }
 
 void VN_editLightDialog(__VN_GrafNode *node)
@@ -392,5 +390,4 @@ void VN_editLightDialog(__VN_GrafNode *node)
         work->shader = VN_udfCopy(edited->shader);
     run(edited, work);
     VN_lightDispose(work);
-    vn_refreshAll();
 }

@@ -27,9 +27,6 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/devices.h"
 
-static constexpr int redrawNodes =
-    VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
-
 // --- Flags. A model that isn't an element has the index -1 and no flag
 
 // --- Selection mode
@@ -65,7 +62,6 @@ int VN_setSelSelection()
             if (vn_graftypeIsModel(shown->type))
                 shown->selected =
                     vn_lightHolds(lig, vn_grafnodeModel(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
-    VN_refreshSystem(nullptr, nullptr, redrawNodes);
     return 1;
 }
 
@@ -116,7 +112,6 @@ int VN_selectiveLightHandler(VN_Event *event)
         for (__VN_GrafNode *node = picked; node && left >= 0; node = node->next, --left)
             toggle(lig, node, vn_grafnodeModel(node));
     }
-    VN_refreshSystem(nullptr, nullptr, redrawNodes);
     return 1;
 }
 

@@ -451,7 +451,6 @@ static void duplicate(int polygons, int instance, const __VN_RepetitionData *ste
         duplicateObjects(list, instance, steps);
     VN_dynamicChainsUpdate();
     vn_checkScene();
-    VN_refreshCounter();
     vn_cusRefreshAll();
 }
 

@@ -5,7 +5,6 @@
 
 #include "core/deform/lattice.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/model/control_points.h"
@@ -118,7 +117,6 @@ void Editor::show()
     VN_setStateItem(dialog, IN_MODEL, !inWorld);
     VN_setStateItem(dialog, IN_WORLD, inWorld);
     VN_mdlPnt = point.number;
-    vn_refreshSelected();
 }
 
 void Editor::apply()
@@ -193,6 +191,5 @@ void vn_editPointCoordinates(VN_Event *event)
     }
     VN_mdlDragPoint = 0;
     VN_dialogClose(dialog);
-    vn_refreshSelected();
     vn_checkScene();
 }

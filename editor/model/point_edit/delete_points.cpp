@@ -27,6 +27,7 @@
 #include "editor/model/point_edit.h"
 #include "editor/model/point_edit/picked_point.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/module.h"
 
 // ---- Rows ----
 
@@ -93,13 +94,11 @@ static bool askForDirection(const Rows &rows)
             VN_setTitle(dialog, rows.patch() ? "Patch Delete Row/Column" : "NURBS Delete Row/Column");
             vn_chooseRadio(dialog, radios, DIRECTIONS + int(lastDirection));
             rows.show(lastDirection, true);
-            vn_refreshSelected();
         },
         [&](__VN_Dialog *dialog, int item) {
             vn_chooseRadio(dialog, radios, item);
             lastDirection = item == DIRECTIONS ? ROW : COLUMN;
             rows.show(lastDirection, true);
-            vn_refreshSelected();
         },
         [](__VN_Dialog *) {});
     if (!accepted)
@@ -132,7 +131,6 @@ static std::vector<int> askForBezierRows(const Rows &rows, Direction direction)
         } else {
             chosen.push_back(row);
             (chosen.size() == 2 ? VN_patchRow2 : VN_patchRow3) = row;
-            vn_refreshSelected();
         }
     }
     return chosen;
@@ -214,7 +212,6 @@ void vn_mdlDeletePoint(VN_Event *event)
     default:
         VN_rmvVrtFromMesh(view, event->x, event->y);
     }
-    vn_refreshSelected();
 }
 
 // ---- What is tagged or selected ----
@@ -273,6 +270,4 @@ void VN_mdlDeleteSelection(int target, int expected)
     }
     if (!isFound)
         vn_warnUser("There are no tagged points...");
-    if (gone)
-        vn_refreshSelected();
 }

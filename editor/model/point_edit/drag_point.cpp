@@ -248,7 +248,6 @@ void Drag::run()
     vn_pointsSettled(point.model);
     touch();
     follow();
-    vn_refreshObjects(VN_REFRESH_ALL);
     vn_checkScene();
 }
 

@@ -27,6 +27,7 @@
 #include "editor/model/point_edit.h"
 #include "editor/model/point_edit/picked_point.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/module.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
@@ -212,7 +213,6 @@ static void insertRow(const Click &click)
         });
     }
     VN_modelTouchGeometry(click.model);
-    vn_refreshSelected();
 }
 
 // Returns an edge of the last polygon that no other polygon shares. 0: none

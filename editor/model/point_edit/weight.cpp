@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
@@ -24,6 +23,7 @@
 #include "editor/model/point_edit/picked_point.h"
 #include "editor/model/transform/step.h"
 #include "editor/ui/event.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 static constexpr double LEAST = 0.001;
@@ -120,12 +120,11 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
                                 isLeast ? "   WARNING: Minimum value reached" : "");
             vn_pointsMoved(picked.geometry, picked.type);
             VN_modelTouchGeometry(picked.model);
-            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP | all);
+            vn_refreshDragged(VN_REFRESH_GHOSTED | all);
         }
     }
     VN_mdlDragPoint = 0;
     vn_pointsSettled(picked.model);
     VN_modelTouchGeometry(picked.model);
-    all ? vn_refreshAll() : vn_refreshSelected();
     vn_checkScene();
 }

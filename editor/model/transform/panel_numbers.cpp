@@ -5,7 +5,6 @@
 
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
-#include "core/editor_calls.h"
 #include "core/geometry/bound.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"

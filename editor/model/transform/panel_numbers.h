@@ -22,4 +22,5 @@ void vn_displayLigRot(light *light);
 void vn_displayLigTrans(light *light);
 void vn_displayLitTrans(light *light); // position of its interest
 
+void VN_refreshCounter(); // shows the values of the selection. After each command of a module this is done anyway
 void VN_resetCounter(); // shows dots in place of the selection's values

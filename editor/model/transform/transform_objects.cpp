@@ -332,7 +332,7 @@ class BallsWithoutSurface
             system->shown = 0;
         }
         if (!hidden.empty())
-            vn_refreshAll();
+            vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     }
     ~BallsWithoutSurface()
     {
@@ -465,11 +465,9 @@ bool vn_isShownElsewhere(const VN_GrafList *list)
 }
 
 // Computes the surfaces of patches that were only drawn as their hull during the drag. Returns false if there are none.
-static bool finishPatches()
+static void finishPatches()
 {
-    VN_GrafList *list = vn_currentGrafList();
-    bool isAny = false;
-    for (const __VN_GrafNode *node : vn_nodes(list)) {
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         const __VN_Model *model = vn_grafnodeModel(node);
         if (!model || model->type != VN_MODELTYPE_PATCH || !model->definition)
             continue;
@@ -477,10 +475,8 @@ static bool finishPatches()
         if (patch->surfFlags & VN_SURFACE_NOT_COMPUTED) {
             patch->surfFlags &= ~VN_SURFACE_NOT_COMPUTED;
             VN_patchComputeSurface(patch, 0);
-            isAny = true;
         }
     }
-    return isAny;
 }
 
 // ---- Sons that stay in place while their father moves ----
@@ -544,11 +540,9 @@ static void transformObjects(ObjectTransform pass)
     const int elsewhere = vn_isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
     vn_FramesAlong frames(vn_FramesAlong::STAY);
     vn_MovedCentres centres;
-    bool wasSimplified = false;
     {
         const BallsWithoutSurface balls(list);
-        wasSimplified = balls.any();
-        pass.redrawsAll |= wasSimplified;
+        pass.redrawsAll |= balls.any();
         vn_runPasses(
             pass, [&] { save(pass, list, &centres); },
             [&] {
@@ -574,10 +568,9 @@ static void transformObjects(ObjectTransform pass)
             VN_sceneFrameUpdate(VN_frameCurrent); // the objects follow their changed keys
         else if (!VN_glbAnim.confirmKeyEdit)
             VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);
-        wasSimplified |= finishPatches();
+        finishPatches();
         VN_fastSetDirty(nullptr, -1, 1);
     }
-    wasSimplified ? vn_refreshAll() : vn_refreshObjects(VN_REFRESH_ALL);
     gl::winset(VN_sysid);
     vn_checkScene();
 }

@@ -394,7 +394,6 @@ static void transformParts(ObjectTransform pass, bool polygons)
     if (!curves.empty())
         VN_sceneFrameUpdate(VN_frameCurrent); // the objects follow their changed keys
     VN_fastSetDirty(nullptr, -1, 1);
-    vn_refreshObjects(VN_REFRESH_ALL);
     gl::winset(VN_sysid);
     vn_checkScene();
 }

@@ -4,6 +4,7 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
+#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
@@ -15,7 +16,6 @@
 #include "editor/schematic.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
-#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -60,11 +60,10 @@ static void dragBoxes(__VN_Grafport *view, const VN_GrafList *list)
             view->camera->position += way;
             view->camera->interest += way;
         }
-        vn_refreshSchematics();
+        VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     }
     VN_glbManip.inputKind = inputKind;
     VN_schemComputeHierarchiesBBox(vn_currentDict());
-    vn_refreshSchematics();
 }
 
 bool vn_transformInSchematic(__VN_Grafport *view, bool drags)

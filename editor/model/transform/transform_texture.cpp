@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_seam.h"
@@ -21,6 +20,7 @@
 #include "editor/matter/current_texture.h"
 #include "editor/model/transform/objects.h"
 #include "editor/model/transform/step.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 
 // A texture on the surface is scaled about its centre.
@@ -100,12 +100,11 @@ static void transformTextures(ObjectTransform pass)
                 }
                 VN_texture2DSetDirty(texture);
             }
-            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR);
+            vn_refreshDragged(0);
         });
     VN_glbManip.inputKind = inputKind;
     if (pass.first)
         return;
-    vn_refreshSelected();
     if (pass.kind == TRANSLATION && VN_shwSup && std::ranges::any_of(textures, isFlat))
         VN_displayStatusMessage("Flat pictures only move while \"Show Support\" is off.");
 }

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/fitting.h"
 #include "core/geometry/spline.h"
 #include "core/model/edited_models.h"
@@ -78,7 +77,6 @@ static bool extract(const std::string &file, float threshold, int fewest, int ga
     for (const std::vector<VN_Vector> &outline : outlines)
         if (!vn_isGivenUp() && int(outline.size()) > fewest)
             addSpline(outline, picture);
-    vn_refreshSelected();
     vn_checkScene();
     VN_pictureDispose(&picture);
     return !vn_isGivenUp();

@@ -611,8 +611,6 @@ void Setup::start()
     case VN_RENDER_HIDDEN2:
         VN_sequenceHiddenLine(kind == VN_RENDER_HIDDEN1);
         VN_sceneStepFrame(0, 0, 0, 0);
-        vn_refreshAll();
-        VN_refreshCounter();
         break;
     case VN_RENDER_DEPTH_CUE:
         VN_renderSgi(VN_DISPLAY_DEPTH, vn_glRenderProps());

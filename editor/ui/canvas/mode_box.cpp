@@ -16,6 +16,7 @@
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
 #include "editor/matter/current_texture.h"
+#include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/status_boxes.h"
@@ -238,7 +239,6 @@ static void chooseTarget(int target)
     VN_refreshCounter();
     if (target == VN_MANIP_TXT)
         VN_currentCurrentMap(1, 1);
-    vn_refreshSelected();
 }
 
 static void chooseMode(int row, int mode)

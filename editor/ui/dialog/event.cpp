@@ -489,6 +489,7 @@ VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog)
     VN_stopActivity();
     vn_statusWorkDone();
     vn_autosaveWhileIdle();
+    vn_refreshChanged();
     waitForEntry();
     short value = 0;
     const int device = gl::qread(&value);

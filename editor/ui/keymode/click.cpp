@@ -2,7 +2,6 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
@@ -15,6 +14,7 @@
 #include "editor/fcurve_editor/key_marks.h"
 #include "editor/model/commands.h"
 #include "editor/model/point_edit.h"
+#include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/keymode/keys.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
@@ -40,7 +40,6 @@ vn_PickedModel vn_pickedModel(const VN_Event &press, __VN_Model *model)
 void vn_selectPicked(VN_Event *press, VN_SelectOper oper)
 {
     VN_autoGlSelect(static_cast<__VN_Grafport *>(press->data), selectMode(*press), oper);
-    vn_refreshObjects(VN_REFRESH_ALL);
     VN_refreshCounter();
 }
 
@@ -60,17 +59,12 @@ void vn_paintPicked(VN_Event *press)
     if (!node)
         return;
 
-    const bool known = view->grafList >= 0 && view->grafList < VN_nbGrafLists;
-    VN_GrafList *list = known ? &VN_grafLists[view->grafList] : nullptr;
     const int colour = VN_colorSelect + VN_color1 + VN_select7WM;
     const VN_SelectMode mode = selectMode(*press);
     if (mode == VN_SELECT_TREE)
         node = VN_graflistFindRoot(node);
-    for (int left = mode == VN_SELECT_NODE ? 0 : node->nbSub; node && left >= 0; --left, node = node->next) {
+    for (int left = mode == VN_SELECT_NODE ? 0 : node->nbSub; node && left >= 0; --left, node = node->next)
         vn_paintNode(node, colour);
-        if (!node->selected)
-            VN_foolDisplay(list, 1, 0, node);
-    }
 }
 
 // ---- Points, or keys of f-curves ----
@@ -85,7 +79,6 @@ void vn_tagRectangle(VN_Event *press)
 {
     if (isInCurves(press)) {
         VN_fcurveRectSetKeyTags(press, press->code);
-        vn_refreshSelected();
     } else {
         VN_tagRect(press);
     }

@@ -6,7 +6,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
@@ -108,7 +107,6 @@ void vn_supraDelete(VN_Event *press)
         if (deleted) {
             VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
             vn_checkScene();
-            vn_refreshAll();
             if (!name.empty())
                 vn_printMessage(VN_SEVERITY_MESSAGE,
                                 stays ? "%s still holds its parts. The middle mouse button deletes them, too."

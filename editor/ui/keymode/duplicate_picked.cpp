@@ -18,6 +18,7 @@
 #include "core/system/status.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/duplicate/copy_in_scene.h"
+#include "editor/model/transform/panel_numbers.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 
@@ -51,13 +52,6 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
     VN_duplicAndConnectGrafnode(node, nullptr, picked.whole, {}, {}, {}, picked.state, toParent, 0, 0, 0,
                                 picked.isTree, 1, 0);
     VN_dynamicChainsUpdate();
-    vn_refreshSchematics();
-    if (VN_shwPntUns || VN_shwTagUns || VN_shwLinUns)
-        VN_refreshSystem(nullptr, nullptr,
-                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH |
-                             VN_REFRESH_SWAP);
-    else
-        vn_refreshSelected();
     VN_refreshCounter();
     vn_tellWhatCopiesLack(VN_findGlData(vn_currentGrafList(), picked.whole, VN_GRAF_MODEL), picked.state);
     return true;
@@ -68,7 +62,6 @@ static void duplicateObject(const __VN_GrafNode *node)
     leaveSelection();
     if (!vn_copyObject(node))
         return;
-    vn_refreshSelected();
     VN_refreshCounter();
 }
 
@@ -101,5 +94,4 @@ void vn_supraDuplicate(VN_Event *press)
         break;
     }
     vn_checkScene();
-    vn_refreshAll();
 }

@@ -187,7 +187,6 @@ static void selectByName(const VN_Event &)
 {
     VN_dialogInfoElemInDatabase();
     vn_showSelectionButtons();
-    vn_refreshAll();
 }
 
 // Frames one view, or all views if VN_supraMode, which VN_autozoom reads, is one of the ...ALL modes
@@ -220,9 +219,6 @@ static void recallMemoCamera(const VN_Event &key)
     const int *found = std::find(std::begin(memoCameraKeys), std::end(memoCameraKeys), key.value);
     const auto slot = found == std::end(memoCameraKeys) ? 0 : found - memoCameraKeys;
     vn_memoCamSet(&view->memoCams[slot], view, gl::LEFTMOUSE);
-    const int all = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
-    VN_refreshSystem(view, nullptr, all | VN_REFRESH_SWAP);
-    VN_refreshSystem(view, nullptr, all);
 }
 
 // ---- Keys that act as they go down or up ----

@@ -256,7 +256,6 @@ static void chainConstraint(VN_Event **)
 static void toggleZones(VN_Event **)
 {
     vn_setMarked(&VN_shwCZone, VN_shwCZone <= 0);
-    vn_refreshAll();
 }
 
 template <int Mode>
@@ -276,7 +275,6 @@ static void toggleAssignment(VN_Event **)
 {
     VN_shwAss = !VN_shwAss;
     vn_markCommand("show assignment", VN_shwAss);
-    vn_refreshSelected();
 }
 
 // For commands that don't wait for a pick

@@ -15,6 +15,7 @@
 #include "editor/model/transform.h"
 #include "editor/schematic.h"
 #include "editor/spreadsheet.h"
+#include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"
@@ -171,9 +172,7 @@ static void viewClicked(const VN_ModuleClient &client, VN_Event **event)
         vn_clientShowMode(client);
     else
         VN_displayMessages(VN_supraMode);
-    if (VN_checkSupra(*event, VN_KEYS_ALL))
-        return vn_showSelectionButtons();
-    if (transformed(view))
+    if (VN_checkSupra(*event, VN_KEYS_ALL) || transformed(view))
         return;
     if (view->camera->viewType == VN_VIEW_SCHEMATIC && (VN_schematicMode || VN_DoubleClickStatus()))
         return VN_schematicAction(view, VN_gLSelect(view));
@@ -340,8 +339,10 @@ static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const V
                       VN_Event **event)
 {
     vn_asOneStep(nameOfStep(client, **event), [&] { act(client, event); });
-    if (sharesCommands(client))
-        VN_refreshAllControls(); // the selection may have changed
+    if (sharesCommands(client)) { // the selection may have changed
+        VN_refreshAllControls();
+        vn_showSelectionButtons();
+    }
 }
 
 // ---- The loop ----

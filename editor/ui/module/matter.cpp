@@ -32,14 +32,8 @@
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"
 #include "editor/ui/module/shared_modes.h"
-#include "editor/view/refresh.h"
 
 int32_t VN_mtrMod = 0;
-
-static void refreshSelected()
-{
-    vn_refreshSelected();
-}
 
 // ---- Clicks ----
 
@@ -123,12 +117,8 @@ static void mergeMaterials(VN_Event **)
 {
     if (OnlySelected && !vn_materialOpCheck(VN_GRAF_MATERIAL, VN_GRAF_ANY))
         return;
-    const int merged = VN_materialOptimize(vn_currentDict(), OnlySelected);
-    vn_printMessage(VN_SEVERITY_STATUS, "%d materials merged", merged);
-    if (merged > 0) {
-        vn_refreshSchematics();
-        vn_refreshSchematics();
-    }
+    vn_printMessage(VN_SEVERITY_STATUS, "%d materials merged",
+                    VN_materialOptimize(vn_currentDict(), OnlySelected));
 }
 
 template <VN_ShownPart Part, int Mode>
@@ -166,8 +156,6 @@ static void editTexture(VN_Event **)
     setScope<Global>(0); // the paint tool reads the scope, and can be opened from the dialog
     VN_txt2dDialog(Global, nullptr, nullptr, nullptr);
     VN_currentCurrentMap(VN_shwTxt, 0);
-    if (VN_shwTxt)
-        vn_refreshSelected();
 }
 
 template <int Global>
@@ -175,7 +163,6 @@ static void chooseScope(VN_Event **)
 {
     VN_displayStatus("");
     setScope<Global>(1);
-    vn_refreshSelected();
 }
 
 template <int32_t *Flag>
@@ -185,14 +172,12 @@ static void toggleShown(VN_Event **)
     if (*Flag && !VN_shwTxt)
         VN_displayStatusMessage("To see it, click \"TXT\" below the views.");
     vn_matterModule.mark();
-    vn_refreshSelected();
 }
 
 template <auto Function>
 static void stepTexture(VN_Event **)
 {
     Function(VN_shwTxt);
-    vn_refreshSelected();
 }
 
 // ---- Previews ----
@@ -266,7 +251,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"next texture", stepTexture<vn_txtNextCurrent>},
     {"show texture support", toggleShown<&VN_shwSup>},
     {"show texture projection", toggleShown<&VN_shwPrj>},
-    {"align texture on polygons", vn_onSelected<vn_txtAlignOnPolygons>, refreshSelected},
+    {"align texture on polygons", vn_onSelected<vn_txtAlignOnPolygons>},
     {"set current 2D texture", pickFor<SET_TEXTURE, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
     {"associate 3D texture", pickFor<ADD_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
     {"dissociate 3D texture", pickFor<REMOVE_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},

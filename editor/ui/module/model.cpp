@@ -65,11 +65,6 @@ static void evaluate()
     VN_mdlStatusMessages();
 }
 
-static void refreshSelected()
-{
-    vn_refreshSelected();
-}
-
 template <surfaceOpType Operation>
 static void trim(VN_Event **)
 {
@@ -176,7 +171,6 @@ static void drawingEnds()
     showsMore = false;
     vn_showPart(VN_SHOWN_POINTS, pointsShown);
     vn_showPart(VN_SHOWN_LINES, linesShown);
-    vn_refreshSelected();
 }
 
 static bool mayDraw(const VN_Event *event, const char *what)
@@ -361,7 +355,6 @@ static void showSurfaces(VN_Event **)
             static_cast<VN_MetaSystem *>(system->definition)->shown = Shown;
             vn_modelMarkChanged(system, VN_CHANGED_GEOMETRY);
         }
-    vn_refreshAll();
 }
 
 template <int32_t *Switch>
@@ -369,11 +362,6 @@ static void toggle(VN_Event **)
 {
     *Switch = !*Switch;
     vn_modelModule.mark();
-}
-
-static void refresh()
-{
-    vn_refreshAll();
 }
 
 static void mark()
@@ -454,7 +442,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"tag all", vn_onSelected<VN_tagAll>, showTags},
     {"clear tags", vn_onSelected<clearTags>},
     {"invert tags", vn_onSelected<VN_tagInverse>, showTags},
-    {"set cluster", vn_call<VN_dialogModelSetCluster>, refreshSelected},
+    {"set cluster", vn_call<VN_dialogModelSetCluster>},
     {"cluster info", clusterInfo},
     {"tag points", tagPoints<VN_TAGTYPE_POINT>},
     {"tag points of one V", tagPoints<VN_TAGTYPE_U>},
@@ -535,8 +523,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"add metaball system", vn_call<VN_addMetaSystem>},
     {"show metaball surfaces", showSurfaces<1>},
     {"show metaball elements", showSurfaces<0>},
-    {"show metaball influence", toggle<&VN_shwInfl>, refresh},
-    {"show metaballs fast", toggle<&VN_fastMeta>, refresh},
+    {"show metaball influence", toggle<&VN_shwInfl>},
+    {"show metaballs fast", toggle<&VN_fastMeta>},
     {"group metaballs", vn_call<VN_metaSystemGrouping>},
     {"save metaball shape", vn_call<VN_metaSystemSaveShape>},
     {"pick metaball shape", vn_call<VN_doPickShape>},

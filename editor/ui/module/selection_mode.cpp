@@ -31,16 +31,12 @@ static bool setMultiple(int on, VN_SwitchedFunc after)
 
 void VN_setSingleSelection(VN_SwitchedFunc after)
 {
-    VN_GrafList *list = vn_currentGrafList();
-    const int objects = list ? VN_graflistCountSelected(list, nullptr) : 0, curves = countCurves();
+    const int curves = countCurves();
     if (!setMultiple(0, after))
         return;
     VN_refreshAllControls();
-    if (VN_graflistCountSelected(list, nullptr) != objects) {
-        vn_refreshAll();
-    } else if (countCurves() != curves) {
+    if (countCurves() != curves)
         vn_refreshFcurves();
-    }
 }
 
 void VN_setMultiSelection(VN_SwitchedFunc after)

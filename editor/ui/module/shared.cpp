@@ -49,6 +49,7 @@
 #include "editor/model/named_selection_dialogs.h"
 #include "editor/model/point_edit.h"
 #include "editor/model/transform.h"
+#include "editor/model/transform/panel_numbers.h"
 #include "editor/system/settings_dialogs.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
@@ -68,11 +69,6 @@ void vn_showSelectionButtons()
     const bool multiple = list && list->multiSelect;
     VN_buttonOff(multiple ? VN_GROUP_SINGLE : VN_GROUP_MULTIPLE);
     VN_buttonKeepHilite(multiple ? VN_GROUP_MULTIPLE : VN_GROUP_SINGLE);
-}
-
-static void refresh()
-{
-    vn_refreshAll();
 }
 
 static std::vector<__VN_GrafNode *> hiddenModels()
@@ -141,15 +137,9 @@ static void changeHidden(VN_Event **event)
     evaluateShown(hidden);
 }
 
-static void refreshSelected()
-{
-    vn_refreshSelected();
-}
-
 static void selectionChanged()
 {
     VN_superModeOff(1);
-    refresh();
     vn_showSelectionButtons();
 }
 
@@ -382,8 +372,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"duplication options", vn_call<vn_dialogDuplicationOptions>},
     {"delete selection", vn_onSelected<deleteSelection>},
     {"delete all", vn_call<VN_deleteAll>},
-    {"undo", vn_call<vn_historyUndoCommand>, vn_showSelectionButtons},
-    {"redo", vn_call<vn_historyRedoCommand>, vn_showSelectionButtons},
+    {"undo", vn_call<vn_historyUndoCommand>},
+    {"redo", vn_call<vn_historyRedoCommand>},
     {"clear history", vn_call<clearHistory>},
     {"history setup", vn_call<VN_historySetup>},
 
@@ -439,18 +429,18 @@ static constexpr VN_ModuleCommand commands[] = {
     {"show unselected lines", vn_call<vn_toggleShown, VN_SHOWN_UNSELECTED_LINES>},
     {"show unselected tags", vn_call<vn_toggleShown, VN_SHOWN_UNSELECTED_TAGS>},
     {"show unselected cones", vn_call<vn_toggleShown, VN_SHOWN_UNSELECTED_CONES>},
-    {"toggle boxes", vn_call<VN_toggleBoundGlSelected>, refreshSelected},
-    {"box all", vn_call<VN_boundGlAll>, refresh},
-    {"unbox all", vn_call<VN_unboundGlAll>, refresh},
-    {"toggle hidden", changeHidden<VN_toggleHideGlSelected, 0>, refresh},
-    {"toggle hidden but selected", changeHidden<VN_toggleHideGlSelected, 1>, refresh},
-    {"hide unselected", changeHidden<VN_hideGlUnselected>, refresh},
-    {"unhide all", changeHidden<VN_unhideGlAll>, refresh},
-    {"hide ghosted", changeHidden<VN_hideGlGhosted>, refresh},
-    {"toggle ghosts", vn_call<VN_graflistToggleGhostSelection>, refreshSelected},
-    {"ghost unselected", vn_call<VN_graflistGhostUnselected>, refresh},
-    {"unghost all", vn_call<VN_graflistUnghostAll>, refresh},
-    {"ghost hidden", changeHidden<VN_graflistGhostHidden>, refresh},
+    {"toggle boxes", vn_call<VN_toggleBoundGlSelected>},
+    {"box all", vn_call<VN_boundGlAll>},
+    {"unbox all", vn_call<VN_unboundGlAll>},
+    {"toggle hidden", changeHidden<VN_toggleHideGlSelected, 0>},
+    {"toggle hidden but selected", changeHidden<VN_toggleHideGlSelected, 1>},
+    {"hide unselected", changeHidden<VN_hideGlUnselected>},
+    {"unhide all", changeHidden<VN_unhideGlAll>},
+    {"hide ghosted", changeHidden<VN_hideGlGhosted>},
+    {"toggle ghosts", vn_call<VN_graflistToggleGhostSelection>},
+    {"ghost unselected", vn_call<VN_graflistGhostUnselected>},
+    {"unghost all", vn_call<VN_graflistUnghostAll>},
+    {"ghost hidden", changeHidden<VN_graflistGhostHidden>},
 
     // Preferences
     {"compensate in hierarchies", vn_call<vn_togglePreference, &VN_hrchCpst>},

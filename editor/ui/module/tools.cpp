@@ -21,6 +21,7 @@
 
 static int32_t toolsMode;
 
+// The lines were drawn over the views.
 static void refresh()
 {
     vn_refreshAll();

@@ -45,10 +45,8 @@ void VN_windowSetFcurveActive()
 
     __VN_Grafport *shown = findCurves(), *view = shown ? shown : openCurves();
     VN_autozoom(VN_scngl, view, 0, 1, 1);
-    if (!shown) {
+    if (!shown)
         vn_windowDrawAllInBoth();
-        vn_refreshViews();
-    }
 }
 
 void VN_windowSetPerspectiveActive()

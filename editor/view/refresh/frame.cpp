@@ -20,7 +20,7 @@ void vn_showEvaluated(int nodes)
     const int window = gl::winget(), planes = gl::getdrawmode();
     gl::winset(VN_sysid);
     gl::drawmode(gl::NORMALDRAW);
-    vn_refreshObjects(nodes);
+    vn_refreshDragged(nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     VN_refreshAllControls(); // the selected objects may have moved
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(VN_frameCurrent);

@@ -34,6 +34,7 @@ static void drawScreen()
     VN_fsliderDraw(VN_frameCurrent);
     VN_refreshSystem(nullptr, nullptr,
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
+    vn_refreshChanged(); // so that the views aren't drawn again when the program waits
     if (vn_refreshNow())
         return;
     gl::swapbuffers(); // there are no views to draw

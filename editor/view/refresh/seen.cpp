@@ -8,17 +8,23 @@
 #include "core/construction/model_digest.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/settings.h"
+#include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
+#include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
+#include "core/geometry/trim/trim.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -34,7 +40,9 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
+#include "core/model/schematic.h"
 #include "core/model/view.h"
+#include "core/system/genlist.h"
 #include "core/system/parallel.h"
 #include "draw/over_picture.h"
 #include "draw/overlay.h"
@@ -139,6 +147,45 @@ uint64_t vn_seenTags(const __VN_GrafNode &node)
     return sum.value;
 }
 
+// Adds symbols of bones and bodies, signs in schematics, what a running command marks on curves and surfaces, and the
+// fields of metaballs.
+static void addFurther(Sum &sum, const __VN_Model *model)
+{
+    sum.add(model->klusters, model->nbdef, model->nbBranchLat, model->nbNodeLat, model->envRole,
+            model->branchSplFit, model->nodeSplFit, model->branchPtchFit, model->nodePtchFit);
+    if (model->invKin)
+        sum.add(model->invKin->upVectorDir, model->invKin->rolledUpVectorDir);
+    if (model->envInfo)
+        sum.add(model->envInfo->areaLimit);
+    if (model->phyProps)
+        sum.add(model->phyProps->cdm);
+    if (model->chnVars)
+        sum.add(model->chnVars->cdm);
+    if (!model->definition)
+        return;
+    if (model->type == VN_MODELTYPE_NURBS_CURVE) {
+        const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
+        sum.add(curve->highlighted, curve->pickParam);
+    } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        const auto *surface = static_cast<const VN_NurbsSrf *>(model->definition);
+        sum.add(surface->highlighted, surface->showPickedRow, surface->pickU, surface->pickV,
+                surface->pickedRow, surface->pickDirection);
+        const GenList *list = surface->curveList1 ? surface->curveList1 : surface->curveList2;
+        const GenListElem *elem = list ? list->head : nullptr;
+        for (int i = 0; elem && i < list->count; ++i, elem = elem->next)
+            if (surface->curveList1)
+                sum.add(elem->data, static_cast<const CurveOrient *>(elem->data)->excluded);
+            else
+                sum.add(elem->data, static_cast<const __VN_NurbsCrv *>(elem->data)->flags);
+    } else if (model->type == VN_MODELTYPE_METABALL) {
+        const auto *ball = static_cast<const VN_Metaball *>(model->definition);
+        sum.add(ball->weight, ball->exponents, ball->group);
+    } else if (model->type == VN_MODELTYPE_META_SYSTEM) {
+        const auto *system = static_cast<const VN_MetaSystem *>(model->definition);
+        sum.add(system->shown, system->step);
+    }
+}
+
 // meshState replaces the state of the model's mesh, which is compared separately.
 static void addModel(Sum &sum, __VN_Model *model, bool withLooks, uint64_t meshState = 0)
 {
@@ -148,6 +195,7 @@ static void addModel(Sum &sum, __VN_Model *model, bool withLooks, uint64_t meshS
         const bool isCurve = model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE;
         isCurve ? addCurve(sum, model) : sum.add(vn_shapeState(model, meshState));
     }
+    addFurther(sum, model);
     if (!withLooks)
         return;
     __VN_Material **materials;
@@ -163,7 +211,8 @@ static void addModel(Sum &sum, __VN_Model *model, bool withLooks, uint64_t meshS
 static void addCamera(Sum &sum, const VN_Camera &camera)
 {
     sum.add(camera.viewType, camera.mode, camera.position, camera.interest, camera.rotation, camera.fov,
-            camera.nearPlane, camera.farPlane, camera.fieldGuide, camera.pictureFit, camera.pan, camera.zoom);
+            camera.nearPlane, camera.farPlane, camera.fieldGuide, camera.pictureFit, camera.pan, camera.zoom,
+            camera.schematicFlags);
 }
 
 static void addLight(Sum &sum, const light &source)
@@ -251,6 +300,7 @@ static void addShowFlags(Sum &sum)
             VN_shwLnk, VN_shwCon, VN_shwLat, VN_shwPol, VN_shwEdg, VN_shwSrf, VN_shwSke, VN_shwCtl, VN_shwAer,
             VN_shwPntUns, VN_shwLinUns, VN_shwTagUns, VN_shwConUns, VN_shwTxt, VN_shwSup, VN_shwPrj,
             VN_shwInfl, VN_shwAss, VN_glbManip.target, VN_active);
+    sum.add(VN_patchDelPoint, VN_patchDirection, VN_patchRow, VN_patchRow2, VN_patchRow3);
 }
 
 // Adds the settings that change the colours of all surfaces.
@@ -272,9 +322,29 @@ static bool showsFrame(const __VN_Grafport &view)
            view.camera->pictureFit || (view.gprops && view.gprops->texture.video);
 }
 
+// Adds the boxes of a schematic, with their names and links.
+static void addSchematic(Sum &sum)
+{
+    const VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return;
+    vn_schematicSettle();
+    sum.add(dict->changes, VN_glbSchem.organisation, VN_glbSchem.dispFlags, VN_glbSchem.relDisplay,
+            VN_glbSchem.parallelLinks, VN_glbSchem.prefixOption);
+    for (const VN_ElemList &chapter : std::span(dict->chapters, size_t(dict->nbChapters)))
+        for (const __VN_Elem *elem : std::span(chapter.elems, size_t(chapter.nbElems))) {
+            if (!elem || !elem->listNode)
+                continue;
+            sum.add(elem->schemX, elem->schemY, elem->schemHidden, elem->schemFlags, elem->shared);
+            sum.addText(elem->listNode->fullName);
+        }
+}
+
 static vn_SeenView seenView(const __VN_Grafport &view)
 {
     Sum looks;
+    if (view.camera->viewType == VN_VIEW_SCHEMATIC)
+        addSchematic(looks);
     if (showsFrame(view))
         looks.add(VN_frameCurrent);
     looks.add(view.displayType, view.camera, view.viewport, view.grafList);

@@ -274,8 +274,8 @@ struct DueView {
 static std::vector<DueView> due;
 static int32_t dueDict = 0; // the scene that the marked views will show
 static bool isDrawing = false;
-static vn_Seen seenBefore; // at the last comparison
-static bool isAboutToWait = false;
+static vn_Seen seenBefore;         // at the last comparison; empty: the views may show something else
+static bool isAboutToWait = false; // nothing has been marked since the last comparison
 
 static void mark(__VN_Grafport *view, int flags, bool isAsked)
 {
@@ -310,6 +310,8 @@ static void draw(std::vector<DueView> views)
     std::shared_ptr<const vn_Seen> seen;
     if (isTold && !VN_fastPlayBackActive)
         seen = std::make_shared<const vn_Seen>(vn_seenNow());
+    if (!waits || (seen && *seen != seenBefore)) // a command draws while it runs
+        seenBefore = {};
     for (auto &[view, flags, isAsked, isInParts] : views) {
         const QuickLook look(view->gprops);
         // During a drag, a complete drawing of lines is faster than a drawing in parts.
@@ -375,6 +377,7 @@ static void markViews(__VN_Grafport *only, VN_GrafList *list, int flags, bool is
             mark(view, flags & ~VN_REFRESH_BOTH, isAsked);
     }
     dueDict = VN_procData->dictIndex;
+    isAboutToWait = false;
     drawLater();
 }
 
@@ -382,11 +385,6 @@ void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
 {
     if (!VN_standaloneRenderer)
         markViews(only, list, flags, true);
-}
-
-void vn_refreshObjects(int nodes)
-{
-    markViews(nullptr, nullptr, VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR, false);
 }
 
 void vn_refreshDragged(int flags)
@@ -398,12 +396,12 @@ void vn_refreshChanged()
 {
     if (VN_standaloneRenderer || VN_sysid <= 0 || isDrawing)
         return;
-    isAboutToWait = true;
     if (vn_Seen seen = vn_seenNow(); seen != seenBefore) {
         seenBefore = std::move(seen);
         markViews(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR,
                   false);
     }
+    isAboutToWait = !due.empty();
 }
 
 // ---- Common requests ----
@@ -442,19 +440,9 @@ void vn_refreshSelectedFcurves()
     refreshEditor(VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
 }
 
-static void refreshKind(int viewType)
-{
-    for (__VN_Grafport *view : activeViews())
-        if (isKind(view, viewType))
-            VN_refreshSystem(view, vn_currentGrafList(), ALL | VN_REFRESH_GHOSTED);
-}
-
-void vn_refreshSchematics()
-{
-    refreshKind(VN_VIEW_SCHEMATIC);
-}
-
 void vn_refreshDopeSheets()
 {
-    refreshKind(VN_VIEW_DOPESHEET);
+    for (__VN_Grafport *view : activeViews())
+        if (isKind(view, VN_VIEW_DOPESHEET))
+            VN_refreshSystem(view, vn_currentGrafList(), ALL | VN_REFRESH_GHOSTED);
 }

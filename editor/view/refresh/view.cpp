@@ -193,5 +193,4 @@ void vn_unselectAll()
 {
     if (VN_GrafList *list = vn_currentGrafList())
         VN_graflistUnselectAll(list);
-    vn_refreshAll();
 }

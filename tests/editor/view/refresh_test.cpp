@@ -17,6 +17,7 @@
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/render/rencontrol.h"
@@ -36,6 +37,7 @@
 #include "core/system/vector_operators.h"
 #include "draw/view_projection.h"
 #include "editor/anim/playback.h"
+#include "editor/info_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/fastplay.h"
@@ -126,6 +128,10 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     vn_refreshAll();
     ASSERT_NE(0, edge(1));
     vn_refreshChanged();
+    __VN_DynaMatterInfo matter = {};
+    models[0]->phyProps = &matter;
+    __VN_Grafport &schematic = VN_template.views[2];
+    schematic.camera->viewType = VN_VIEW_SCHEMATIC;
     const std::pair<const char *, std::function<void()>> changes[] = {
         {"hidden", [&] { node->display = VN_SHOW_HIDDEN; }},
         {"shown", [&] { node->display = VN_SHOW_VISIBLE; }},
@@ -147,6 +153,8 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
              VN_modelUpdateSonState(nullptr, wave->icon, 0);
          }},
         {"camera", [&] { VN_template.views[0].camera->position.x += 1; }},
+        {"given another centre of mass", [&] { matter.cdm.x = 1; }},
+        {"folded in the schematic", [&] { VN_edGetElemFromModel(models[0], nullptr)->schemHidden++; }},
     };
     for (const auto &[what, change] : changes) {
         vn_refreshChanged();
@@ -158,6 +166,8 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
         EXPECT_TRUE(vn_refreshNow()) << what;
     }
     VN_template.views[0].camera->position.x -= 1;
+    schematic.camera->viewType = VN_VIEW_RIGHT;
+    models[0]->phyProps = nullptr;
 
     // Ambient light and fog only affect shaded views.
     ASSERT_EQ(1, VN_dispModeToggle(&VN_template.views[3], VN_DISPLAY_SHADE));
@@ -173,6 +183,30 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     VN_waveDispose(&wave);
 }
 
+// A command can draw while it runs, and end with the state that was there at the last comparison.
+TEST_F(Refresh, ShowsAgainWhatACommandHasHidden)
+{
+    vn_refreshAll();
+    ASSERT_NE(0, edge(1));
+    node->selected = VN_SELECTED_NODE;
+    vn_refreshChanged(); // with an event in the queue, the program doesn't wait
+    node->display = VN_SHOW_HIDDEN;
+    EXPECT_EQ(0, edge(1));
+    node->display = VN_SHOW_VISIBLE;
+    vn_refreshChanged();
+    EXPECT_NE(0, edge(1));
+}
+
+TEST_F(Refresh, LeavesTheMeasuredLineWhileTheUserLooksAtIt)
+{
+    __VN_Grafport &front = VN_template.views[0];
+    const int x = front.viewport.xmin + 50, y = front.viewport.ymin + 50;
+    VN_Event press = {VN_EVENT_VIEW, 0, gl::MIDDLEMOUSE, x, y, &front, 0, 0}, *event = &press;
+    VN_distanceInfo(&event);
+    vn_refreshChanged();
+    EXPECT_FALSE(vn_refreshNow());
+}
+
 // A changed selection must be drawn without changing the rest of the picture.
 TEST_F(Refresh, ShowsTheSelectionInPlanesOfItsOwn)
 {
@@ -185,6 +219,7 @@ TEST_F(Refresh, ShowsTheSelectionInPlanesOfItsOwn)
     EXPECT_EQ(edge(0), edge(1));
 
     vn_unselectAll();
+    vn_refreshChanged();
     EXPECT_EQ(0, node->selected);
     EXPECT_EQ(0, edge(1) & VN_select7WM);
     EXPECT_NE(0, edge(1) & VN_unselectWM);

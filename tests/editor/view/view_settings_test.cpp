@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/database/playctrl.h"
+#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"
@@ -22,6 +23,7 @@
 #include "editor/view/camera_control.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/postscript.h"
+#include "editor/view/refresh.h"
 #include "editor/view/settings.h"
 #include "editor/view/shading_dialog.h"
 #include "editor/view/view.h"
@@ -165,6 +167,8 @@ TEST_F(ViewSettings, StayWhenNoPictureIsChosen)
     using enum dialogs::rotoscopy::Item;
     __VN_Grafport &perspective = view(3);
     ASSERT_EQ(1, VN_dispModeToggle(&perspective, VN_DISPLAY_SHADE));
+    vn_refreshChanged();
+    vn_refreshNow();
     gl::winset(perspective.glWindow);
     gl::cpack(0x123456);
     gl::clear();
